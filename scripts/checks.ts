@@ -1,0 +1,76 @@
+import { spawn } from 'node:child_process'
+import { readFile, rm } from 'node:fs/promises'
+import { fileURLToPath } from 'node:url'
+
+export const root = fileURLToPath(new URL('..', import.meta.url))
+
+export interface Outcome { name: string; passed: number; failed: number; output: string }
+
+/** Types and lint count as one check each: they pass or fail as a whole. */
+export async function checkTypes(): Promise<Outcome> {
+  const prepared = await run('nuxt', ['prepare'])
+  if (prepared.code !== 0) return asOne('types', prepared)
+  const [app, node] = await Promise.all([
+    run('vue-tsc', ['--noEmit', '-p', '.nuxt/tsconfig.app.json']),
+    run('tsc', ['-p', 'tsconfig.node.json']),
+  ])
+  return asOne('types', { code: app.code || node.code, output: app.output + node.output })
+}
+
+export async function lint(): Promise<Outcome> {
+  return asOne('lint', await run('oxlint', []))
+}
+
+export async function runUnitTests(filters: string[] = []): Promise<Outcome> {
+  const report = `.cache/unit-${process.pid}.json`
+  const result = await run('vitest', ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...filters])
+  const counts = await readReport<{ numPassedTests: number; numFailedTests: number; numFailedTestSuites: number }>(report)
+  const failed = counts ? Math.max(counts.numFailedTests, counts.numFailedTestSuites) : 1
+  return { name: 'unit tests', passed: counts?.numPassedTests ?? 0, failed: result.code === 0 ? failed : Math.max(failed, 1), output: result.output }
+}
+
+export async function runJourneys(filters: string[] = []): Promise<Outcome> {
+  const report = `.cache/journeys-${process.pid}.json`
+  const result = await run('playwright', ['test', '-c', 'tests/playwright.config.ts', ...filters], { PLAYWRIGHT_JSON_OUTPUT_NAME: report })
+  const stats = (await readReport<{ stats: { expected: number; unexpected: number; flaky: number } }>(report))?.stats
+  const failed = stats ? stats.unexpected : 1
+  return { name: 'journeys', passed: (stats?.expected ?? 0) + (stats?.flaky ?? 0), failed: result.code === 0 ? failed : Math.max(failed, 1), output: result.output }
+}
+
+export async function buildInterface(): Promise<Outcome> {
+  return asOne('build', await run('nuxt', ['build']))
+}
+
+export function report(outcomes: Outcome[]): never {
+  for (const { name, failed, output } of outcomes) if (failed) console.log(`\n── ${name}\n${output.trim()}`)
+  console.log()
+  for (const { name, passed, failed } of outcomes) console.log(`${failed ? '✗' : '✓'} ${name}${passed + failed > 1 ? ` (${passed + failed})` : ''}`)
+  const sum = (key: 'passed' | 'failed') => outcomes.reduce((total, outcome) => total + outcome[key], 0)
+  console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`)
+  process.exit(sum('failed') ? 1 : 0)
+}
+
+function asOne(name: string, { code, output }: { code: number; output: string }): Outcome {
+  return { name, passed: code ? 0 : 1, failed: code ? 1 : 0, output }
+}
+
+async function readReport<T>(path: string): Promise<T | undefined> {
+  try {
+    return JSON.parse(await readFile(new URL(`../${path}`, import.meta.url), 'utf8')) as T
+  } catch {
+    return undefined
+  } finally {
+    await rm(new URL(`../${path}`, import.meta.url), { force: true })
+  }
+}
+
+function run(program: string, args: string[], env: Record<string, string> = {}): Promise<{ code: number; output: string }> {
+  return new Promise((resolve) => {
+    const child = spawn(program, args, { cwd: root, env: { ...process.env, NO_COLOR: '1', ...env }, stdio: ['ignore', 'pipe', 'pipe'] })
+    const pieces: Buffer[] = []
+    child.stdout.on('data', (piece) => pieces.push(piece))
+    child.stderr.on('data', (piece) => pieces.push(piece))
+    child.on('error', (error) => resolve({ code: 1, output: `${program}: ${error.message}` }))
+    child.on('close', (code) => resolve({ code: code ?? 1, output: Buffer.concat(pieces).toString() }))
+  })
+}
