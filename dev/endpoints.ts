@@ -13,14 +13,18 @@ interface Realtime { key: string; host: string; port: string; scheme: string; pa
 const DOMAIN = 'vesk.linux'
 const REALTIME_KEY = 'vesklocalrealtime001'
 
-/** The stand-in service answers for all parts at one address. */
-export function endpointsOf(serviceUrl: string): Endpoints {
-  const { origin, hostname, port, protocol } = new URL(serviceUrl)
-  const reverb = { key: REALTIME_KEY, host: hostname, port, scheme: protocol.slice(0, -1), path: '/ws' }
+/**
+ * The stand-in service answers for all parts at one port. Pages and files go by the name `localhost`, the APIs
+ * by the address: so they are other origins than the page, as they are in earnest.
+ */
+export function endpointsOf(port: number): Endpoints {
+  const web = `http://localhost:${port}`
+  const api = `http://127.0.0.1:${port}`
+  const reverb = { key: REALTIME_KEY, host: '127.0.0.1', port: String(port), scheme: 'http', path: '/ws' }
   const host = {
     domain: DOMAIN,
-    apiUrl: `${origin}/api/user`, backUrl: origin, storageUrl: `${origin}/storage`, chatUrl: `${origin}/chat-service`,
-    webUrl: origin, agentUrl: `${origin}/agent`, bridgeUrl: `${origin.replace(/^http/, 'ws')}/bridge/v1`,
+    apiUrl: `${api}/api/user`, backUrl: api, storageUrl: `${web}/storage`, chatUrl: `${api}/chat-service`,
+    webUrl: web, agentUrl: `${api}/agent`, bridgeUrl: `ws://127.0.0.1:${port}/bridge/v1`,
     updatesUrl: '', chromeExtensionUrl: '', reverb,
   }
   return { host, page: pageConfig(host) }
