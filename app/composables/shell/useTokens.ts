@@ -1,0 +1,15 @@
+import { createGlobalState } from '@vueuse/core'
+
+const YEAR = 365 * 24 * 60 * 60
+
+// One live value per page: a cookie reference for each request would add a watcher each time.
+export const useUserToken = createGlobalState(() => tokenCookie('user_token'))
+export const useGuestToken = createGlobalState(() => tokenCookie('guest_token'))
+
+function tokenCookie(name: string) {
+  return useCookie<string | null>(name, {
+    default: () => null, maxAge: YEAR, secure: true, sameSite: 'lax',
+    // A token is text, also one of digits only.
+    decode: decodeURIComponent,
+  })
+}
