@@ -1,0 +1,3 @@
+import { runEach } from './each.ts'
+
+runEach('.soak.ts')
