@@ -1,0 +1,134 @@
+import { type Area, kept, refuse } from '../area.ts'
+import { answerAsAssistant, type Script } from '../assistant/index.ts'
+import type { Service } from '../index.ts'
+import { Ended, Run } from '../run.ts'
+import { contextOf, type Item, newTurn, type Turn } from '../turns.ts'
+import { type Chat, chatOf, chats, makeChat } from './chats.ts'
+
+interface MessageBody {
+  input?: Item[]
+  retry?: boolean
+  continue?: boolean
+  compact?: boolean
+  llm_model_id?: number
+  image_generator_id?: number
+  video_generator_id?: number
+}
+
+/** The replies in the making, by chat. */
+const runs = kept(() => new Map<string, Run>())
+
+/** Scripts that tests put in the assistant's place, first for the next message. */
+const nextScripts = kept((): Script[] => [])
+
+/** The next message is answered by this script. */
+export function answerNextWith(service: Service, script: Script) {
+  nextScripts(service).push(script)
+}
+
+export default {
+  chat: {
+    'POST /chats': ({ service, body }) => {
+      const { name, assistant_id: assistantId, is_hidden: isHidden } = body<{ name?: string; assistant_id?: number; is_hidden?: boolean }>()
+      const chat = makeChat(service, { name: name || 'Новый чат', assistant_id: assistantId ?? 1, is_hidden: isHidden ?? false })
+      chats(service).push(chat)
+      return { data: { id: chat.id, name: chat.name } }
+    },
+    'POST /chats/:id/messages': ({ service, params, body }) => {
+      const chat = chatOf(service, params.id)
+      const wish = body<MessageBody>()
+      if (runs(service).has(chat.id)) refuse(409, 'Ассистент ещё отвечает', { error: 'turn_running' })
+      chat.last_used_llm_model_id = wish.llm_model_id ?? chat.last_used_llm_model_id
+      chat.last_used_image_generator_id = wish.image_generator_id ?? chat.last_used_image_generator_id
+      chat.last_used_video_generator_id = wish.video_generator_id ?? chat.last_used_video_generator_id
+
+      const run = start(service, chat, turnFor(service, chat, wish))
+      return run.follow(Boolean(wish.continue))
+    },
+    'GET /chats/:id/stream': ({ service, params }) => {
+      const run = runs(service).get(chatOf(service, params.id).id)
+      return run && !run.isWaiting ? run.follow(true) : refuse(404, 'Сейчас ничего не пишется')
+    },
+    'POST /chats/:id/resume': ({ service, params, body }) => {
+      const run = runs(service).get(chatOf(service, params.id).id)
+      if (!run?.isWaiting) return refuse(409, 'Нечего продолжать', { error: 'no_paused_turn' })
+      const results = body<{ permission_results: { tool_call_id: string; decision: string }[] }>().permission_results
+      return run.resume(Object.fromEntries(results.map(({ tool_call_id: id, decision }) => [id, decision])))
+    },
+    'POST /chats/:id/stop': ({ service, params }) => {
+      const run = runs(service).get(chatOf(service, params.id).id)
+      run?.stop(new Ended('turn_canceled', { cancel_reason: 'user' }, { status: 'stopped', retryable: true, continuable: true }))
+      return { continuable: Boolean(run) }
+    },
+    'POST /chats/:id/inject': ({ service, params, body }) => {
+      const isTaken = runs(service).get(params.id!)?.inject(body<{ id: string; text: string }>())
+      return isTaken ? { status: 'accepted' } : refuse(409, 'Ассистент сейчас не отвечает')
+    },
+    'POST /chats/:id/inject/withdraw': ({ service, params, body }) => {
+      const run = runs(service).get(params.id!) ?? refuse(409, 'Ассистент сейчас не отвечает')
+      return { withdrawn: run.withdraw(body<{ ids: string[] }>().ids) }
+    },
+  },
+} satisfies Area
+
+/** The turn that a request speaks of: a new one, or the last one once more. */
+function turnFor(service: Service, chat: Chat, wish: MessageBody): Turn {
+  const last = chat.turns.at(-1)
+  const fresh = { output: [], retryable: false, continuable: false, context_limited: false, balance_limited: false, refusal: null, completed_at: null }
+  if (wish.retry) {
+    if (!last?.retryable) return refuse(409, 'Повторять нечего', { error: 'nothing_to_retry' })
+    return Object.assign(last, fresh, { partial_output: [] })
+  }
+  if (wish.continue) {
+    if (!last?.continuable) return refuse(409, 'Продолжать нечего', { error: 'nothing_to_continue' })
+    return Object.assign(last, fresh)
+  }
+  const id = Math.max(0, ...chats(service).flatMap(({ turns }) => turns.map((turn) => turn.id))) + 1
+  const turn = newTurn(id, wish.compact ? [] : wish.input ?? [], service.now().toISOString())
+  if (wish.compact) turn.kind = 'compaction'
+  chat.turns.push(turn)
+  return turn
+}
+
+function start(service: Service, chat: Chat, turn: Turn): Run {
+  const run = new Run({ turn, pace: () => service.pace, now: service.now })
+  const script = nextScripts(service).shift() ?? answerAsAssistant
+  runs(service).set(chat.id, run)
+  turn.status = 'streaming'
+  chat.last_activity_at = service.now().toISOString()
+  setActivity(service, chat, 'running')
+  service.push(`chat.${chat.id}`, 'turn.created', { input: turn.input, event: null })
+  service.push(`chat.${chat.id}`, 'turn.streaming')
+  void perform(service, chat, run, script)
+  return run
+}
+
+async function perform(service: Service, chat: Chat, run: Run, script: Script): Promise<void> {
+  const { turn } = run
+  let ended: Ended | undefined
+  try {
+    await script(run, { service, chat })
+    await run.takeInjected()
+  } catch (error) {
+    if (error instanceof Ended) ended = error
+    else {
+      console.error('[service] the scripted assistant failed:', error)
+      ended = new Ended('turn_failed', { reason: 'internal', continuable: false }, { status: 'failed', retryable: true })
+    }
+  }
+  turn.context = contextOf(chat.turns)
+  Object.assign(turn, { status: 'completed', completed_at: service.now().toISOString(), permission_requests: [] }, ended?.outcome)
+  if (turn.status === 'completed') [turn.output, turn.partial_output] = [turn.partial_output, []]
+  runs(service).delete(chat.id)
+  setActivity(service, chat, turn.status === 'failed' ? 'failed' : turn.status === 'stopped' ? null : 'unread')
+
+  const about = { turn: { id: turn.id, metadata: { context: turn.context }, refusal: turn.refusal }, turn_id: turn.id }
+  run.tell(ended?.event ?? 'turn_complete', { ...about, ...ended?.data })
+  run.finish()
+  service.push(`chat.${chat.id}`, turn.status === 'failed' ? 'turn.failed' : 'turn.completed')
+}
+
+export function setActivity(service: Service, chat: Chat, activity: Chat['activity']) {
+  chat.activity = activity
+  service.push('user.1', 'chat.activity', { chat: chat.id, activity, name: chat.name })
+}

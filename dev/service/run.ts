@@ -1,0 +1,246 @@
+import { randomUUID } from 'node:crypto'
+import type { ServerResponse } from 'node:http'
+import type { WriteResponse } from './area.ts'
+import { type Item, type PermissionRequest, textOf, type ToolCall, type ToolOutput, type Turn } from './turns.ts'
+
+export interface RunOptions {
+  turn: Turn
+  /** Milliseconds between two words. */
+  pace: () => number
+  now: () => Date
+}
+
+/** How a script ended that didn't come to its end. */
+export class Ended extends Error {
+  event: string
+  data: Record<string, unknown>
+  outcome: Partial<Turn>
+
+  constructor(event: string, data: Record<string, unknown>, outcome: Partial<Turn>) {
+    super(event)
+    this.event = event
+    this.data = data
+    this.outcome = outcome
+  }
+}
+
+/**
+ * A reply in the making. Each of its steps changes the stored turn and tells whoever follows, both in one go,
+ * so the history, a snapshot and the stream agree at every moment. It runs on when nobody listens.
+ */
+export class Run {
+  readonly turn: Turn
+  #options: RunOptions
+  #log: string[] = []
+  #isOpen = true
+  #listeners = new Set<() => void>()
+  #stopped = new AbortController()
+  #nextIndex = 0
+  #indexes = new Map<Item, number>()
+  #injected: { id: string; text: string }[] = []
+  #decisions: PromiseWithResolvers<Record<string, string>> | undefined
+
+  constructor(options: RunOptions) {
+    this.turn = options.turn
+    this.#options = options
+    for (const item of this.turn.partial_output) this.#number(item)
+  }
+
+  /** What the user asked. */
+  get question(): string {
+    return textOf(this.turn.input)
+  }
+
+  get signal(): AbortSignal {
+    return this.#stopped.signal
+  }
+
+  get isWaiting(): boolean {
+    return this.#decisions !== undefined
+  }
+
+  // ── What a script does ───────────────────────────────────────────────
+
+  /** Writes markdown word by word. */
+  async say(markdown: string): Promise<void> {
+    const item = this.#add({ type: 'text', text: '' })
+    for (const word of words(markdown)) {
+      await this.#pause()
+      item.text += word
+      this.tell('content_delta', { index: this.#indexes.get(item), delta: word })
+    }
+  }
+
+  async think(summary: string): Promise<void> {
+    const startedAt = this.#time()
+    const thinking: Record<string, unknown> = { summary: '' }
+    const index = this.#indexes.get(this.#add({ type: 'thinking', thinking }))
+    this.tell('thinking_start', { index })
+    for (const word of words(summary)) {
+      await this.#pause()
+      thinking.summary += word
+      this.tell('thinking_delta', { index, delta: word })
+    }
+    Object.assign(thinking, { started_at: startedAt, ended_at: this.#time() })
+    this.tell('thinking_stop', { index, started_at: startedAt, ended_at: thinking.ended_at })
+  }
+
+  /** Calls a tool. What `work` gives or throws is the call's output. */
+  async use(name: string, input: Record<string, unknown>, work: (call: ToolCall) => ToolOutput | Promise<ToolOutput>, id = `call_${randomUUID().slice(0, 8)}`): Promise<ToolOutput> {
+    await this.#pause()
+    const call: ToolCall = { id, name, input }
+    const item = this.#add({ type: 'tool_call', id, tool_call: call })
+    const index = this.#indexes.get(item)
+    const startedAt = this.#time()
+    this.tell('tool_call_start', { id, index, tool_call_start: { name, input } })
+    const output = await Promise.resolve().then(() => work(call)).catch((error: Error): ToolOutput => ({ type: 'error', error: { message: error.message } }))
+    this.signal.throwIfAborted()
+    Object.assign(call, { output, started_at: startedAt, ended_at: this.#time() })
+    this.tell('tool_call_stop', { id, index, tool_call_stop: { output, started_at: startedAt, ended_at: call.ended_at } })
+    await this.takeInjected()
+    return output
+  }
+
+  /** Tells how a running tool gets on. */
+  progress(id: string, progress: { chunk: string } | { stream: 'status'; status: unknown }) {
+    this.tell('tool_call_progress', { id, tool_call_progress: progress })
+  }
+
+  /** Adds a finished piece: a `file`, a `custom`. */
+  add(item: Item) {
+    const index = this.#indexes.get(this.#add(item))
+    this.tell(`content_${item.type}`, { index, [item.type]: item[item.type] })
+  }
+
+  /** Stops the stream until the user decides; gives the decisions by call id. */
+  async ask(requests: PermissionRequest[]): Promise<Record<string, string>> {
+    this.#decisions = Promise.withResolvers()
+    this.turn.status = 'stopped'
+    this.turn.permission_requests = requests
+    this.tell('interrupt', { interrupt: { permission_requests: requests } })
+    this.#close()
+    const aborted = new Promise<never>((_, reject) => this.signal.addEventListener('abort', () => reject(this.signal.reason), { once: true }))
+    return Promise.race([this.#decisions.promise, aborted])
+  }
+
+  /** Takes back everything from the given piece on. */
+  retract(from: Item) {
+    const index = this.#indexes.get(from)
+    this.turn.partial_output.splice(this.turn.partial_output.indexOf(from))
+    this.tell('content_retracted', { index })
+  }
+
+  /** What the user added meanwhile becomes part of the reply, and is answered. */
+  async takeInjected(): Promise<void> {
+    for (const input of this.#injected.splice(0)) {
+      this.#add({ type: 'user_input', user_input: input })
+      this.tell('input_injected', { input_injected: input })
+      await this.say(`\n\nПринято, учту: «${input.text}».\n\n`)
+    }
+  }
+
+  /** Sends any event to whoever follows. */
+  tell(event: string, data: Record<string, unknown>) {
+    this.#log.push(`event: ${event}\ndata: ${JSON.stringify(data)}\n\n`)
+    this.#wake()
+  }
+
+  // ── What the routes do ───────────────────────────────────────────────
+
+  /** Streams everything from now on; `withSnapshot` first tells what there is already. */
+  follow(withSnapshot: boolean): WriteResponse {
+    let next = this.#log.length
+    const snapshot = withSnapshot && { content: structuredClone(this.turn.partial_output).map((item, position) => ({ ...item, _idx: this.#indexes.get(this.turn.partial_output[position]!) })) }
+    return (response) => new Promise((resolve) => {
+      startEvents(response)
+      if (snapshot) response.write(`event: content_snapshot\ndata: ${JSON.stringify(snapshot)}\n\n`)
+      const heartbeat = setInterval(() => response.write(': still here\n\n'), 15_000)
+      const end = () => {
+        clearInterval(heartbeat)
+        this.#listeners.delete(sendRest)
+        response.end()
+        resolve()
+      }
+      const sendRest = () => {
+        while (next < this.#log.length) response.write(this.#log[next++])
+        if (!this.#isOpen) end()
+      }
+      this.#listeners.add(sendRest)
+      response.on('close', end)
+      sendRest()
+    })
+  }
+
+  /** Takes a text into the running reply; false when it is too late. */
+  inject(input: { id: string; text: string }): boolean {
+    if (!this.#isOpen) return false
+    this.#injected.push(input)
+    return true
+  }
+
+  withdraw(ids: string[]): string[] {
+    const withdrawn = this.#injected.filter(({ id }) => ids.includes(id))
+    this.#injected = this.#injected.filter((input) => !withdrawn.includes(input))
+    return withdrawn.map(({ id }) => id)
+  }
+
+  /** Hands over the user's decisions; the reply goes on. */
+  resume(decisions: Record<string, string>): WriteResponse {
+    this.turn.status = 'streaming'
+    this.turn.permission_requests = []
+    this.#isOpen = true
+    const stream = this.follow(false)
+    this.#decisions?.resolve(decisions)
+    this.#decisions = undefined
+    return stream
+  }
+
+  stop(reason: Ended) {
+    this.#stopped.abort(reason)
+  }
+
+  /** The last event has been told. */
+  finish() {
+    this.#close()
+  }
+
+  #close() {
+    this.#isOpen = false
+    this.#wake()
+  }
+
+  #wake() {
+    for (const listener of this.#listeners) listener()
+  }
+
+  #add(item: Item): Item {
+    this.signal.throwIfAborted()
+    this.turn.partial_output.push(item)
+    this.#number(item)
+    return item
+  }
+
+  #number(item: Item) {
+    this.#indexes.set(item, this.#nextIndex++)
+  }
+
+  async #pause(): Promise<void> {
+    const pace = this.#options.pace()
+    await new Promise<void>((resolve) => { if (pace) setTimeout(resolve, pace); else setImmediate(resolve) })
+    this.signal.throwIfAborted()
+  }
+
+  #time(): string {
+    return this.#options.now().toISOString()
+  }
+}
+
+export function startEvents(response: ServerResponse) {
+  response.writeHead(200, { 'Content-Type': 'text/event-stream; charset=utf-8', 'Cache-Control': 'no-store' })
+  response.flushHeaders()
+}
+
+/** Each word with the space after it. */
+function words(markdown: string): string[] {
+  return markdown.split(/(?<=\s)(?=\S)/u)
+}

@@ -1,0 +1,39 @@
+import { expect, test as base } from '@playwright/test'
+import { type Service, startService } from '../../dev/service/index.ts'
+
+interface Options {
+  /** `test.use({ signedIn: false })` opens the interface as a newcomer. */
+  signedIn: boolean
+  /** `test.use({ now: '2026-12-24T10:00:00' })` sets the clock of page and service; it goes on from there. */
+  now: string | undefined
+}
+
+interface Fixtures {
+  /** A fresh stand-in service. `page` opens its interface: `page.goto('/')`. */
+  service: Service
+}
+
+export const test = base.extend<Options & Fixtures>({
+  signedIn: [true, { option: true }],
+  now: [undefined, { option: true }],
+
+  service: async ({ signedIn, now }, use) => {
+    const service = await startService({ signedIn, pace: 5, now: clockFrom(now) })
+    await use(service)
+    await service.close()
+  },
+
+  baseURL: async ({ service }, use) => use(service.url),
+
+  page: async ({ page, now }, use) => {
+    if (now) await page.clock.install({ time: new Date(now) })
+    await use(page)
+  },
+})
+
+export { expect }
+
+function clockFrom(now: string | undefined): () => Date {
+  const ahead = now ? new Date(now).getTime() - Date.now() : 0
+  return () => new Date(Date.now() + ahead)
+}
