@@ -1,0 +1,91 @@
+import { searchImageUrl, storageUrl } from '~/utils/chat/addresses'
+import type { ArtifactRef, DocumentPart, ImagePart, MediaAspect, MessagePart, SearchContent, SearchImage, ServerFile, TurnContentItem, VideoPart } from '~/utils/chat/records'
+import { isInlineImageMime } from '~/utils/feed/image-address'
+import { aspectFromSize } from '~/utils/gallery/aspect'
+
+/** How a stored file shows in a message; documents only where they are asked for. */
+export function partFromFile(file: ServerFile, withDocuments: boolean): ImagePart | VideoPart | DocumentPart | undefined {
+  const mime = file.mime_type
+  if (!mime) return undefined
+  const common = { id: numericId(file.id), name: file.name ?? '', url: fileUrl(file) }
+  // A film stays a film, also when it comes with a preview picture.
+  if (mime.startsWith('video/')) return { type: 'video', video: { ...common, mime_type: mime } }
+  if (isInlineImageMime(mime, file.preview)) return imagePart(file, { ...common, type: mime.slice('image/'.length) })
+  if (!withDocuments) return undefined
+  const artifact = artifactOf(file)
+  return { type: 'document', document: { ...common, size: file.size ?? 0, mime_type: mime, ...(artifact && { artifact }) } }
+}
+
+export interface ToolFileOptions { aspect?: MediaAspect; prompt?: string; withDocuments?: boolean; keepViewed?: boolean; saved?: boolean }
+
+/** The files and found pictures in a tool's output. */
+export function filePartsFromToolOutput(items: TurnContentItem[] | null | undefined, options: ToolFileOptions = {}): MessagePart[] {
+  const { aspect, prompt, withDocuments = false, keepViewed = false, saved = false } = options
+  const parts: MessagePart[] = []
+  for (const item of items ?? []) {
+    if (item.type === 'search') appendSearchParts(parts, item.search)
+    if (item.type !== 'file' || !item.file || (item.file.view && !keepViewed)) continue
+    const part = partFromFile(item.file, withDocuments)
+    if (part?.type === 'image') {
+      if (saved) part.image_saved = true
+      if (aspect) part.image_aspect = aspect
+      if (prompt) part.image_prompt = prompt
+    }
+    if (part?.type === 'video' && aspect) part.video_aspect = aspect
+    if (part) parts.push(part)
+  }
+  return parts
+}
+
+/** The files that a viewing tool showed to the model. */
+export function viewedFiles(items: TurnContentItem[] | null | undefined): { url: string; name: string }[] | undefined {
+  const files = (items ?? []).flatMap(({ type, file }) => type === 'file' && file?.view ? [{ url: fileUrl(file), name: file.name ?? '' }] : [])
+  const shown = files.filter(({ url }) => url)
+  return shown.length ? shown : undefined
+}
+
+export function appendSearchParts(parts: MessagePart[], search: SearchContent | null | undefined): void {
+  if (!search) return
+  if (search.results) parts.push({ type: 'citations', citations: search.results })
+  if (search.citations) parts.push({ type: 'text_citations', text_citations: search.citations })
+  for (const image of search.images ?? []) parts.push(foundImage(image, search.display))
+}
+
+/** A file's own address, else the one of its place in the storage. */
+export function fileUrl(file: ServerFile): string {
+  if (file.url) return file.url
+  return file.provider_data?.path ? storageUrl(file.provider_data.path) : ''
+}
+
+export function numericId(id: unknown): number {
+  const number = Number.parseInt(String(id), 10)
+  return Number.isFinite(number) ? number : 0
+}
+
+function imagePart(file: ServerFile, image: ImagePart['image']): ImagePart {
+  if (file.preview?.url) image.preview_url = file.preview.url
+  if (file.width && file.height) Object.assign(image, { width: file.width, height: file.height })
+  const artifact = artifactOf(file)
+  if (artifact) image.artifact = { path: artifact.path, version: artifact.version }
+  const aspect = aspectFromSize(file.width, file.height)
+  return { type: 'image', image, ...(aspect && { image_aspect: aspect }) }
+}
+
+function artifactOf({ artifact }: ServerFile): ArtifactRef | undefined {
+  if (!artifact?.path || artifact.version == null) return undefined
+  return { path: artifact.path, version: artifact.version, ...(artifact.app_title && { app_title: artifact.app_title }) }
+}
+
+function foundImage(image: SearchImage, display?: string): MessagePart {
+  return {
+    type: 'image_link',
+    image_link: {
+      image: searchImageUrl(image.image_url ?? ''),
+      link: image.origin_url ?? '',
+      ...(image.source_url && { full: searchImageUrl(image.source_url) }),
+      ...(image.title && { title: image.title }),
+      ...(image.width && image.height && { width: image.width, height: image.height }),
+      ...(display && { display }),
+    },
+  }
+}
