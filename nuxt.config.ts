@@ -1,5 +1,12 @@
 import { i18n } from './app/utils/shell/i18n-settings'
+import { createCookieStore } from './app/utils/shell/cookie-store'
 import { version } from './package.json'
+
+// Before all else in the page: the router and the texts already read cookies when they start.
+const cookieScript = `(() => {
+  const cookies = (${createCookieStore})(location.protocol, localStorage, sessionStorage, Date.now)
+  if (cookies) Object.defineProperty(document, 'cookie', { get: cookies.read, set: cookies.write })
+})()`
 
 export default defineNuxtConfig({
   compatibilityDate: '2026-12-01',
@@ -36,8 +43,19 @@ export default defineNuxtConfig({
     },
   },
 
+  app: {
+    head: {
+      charset: 'utf-8',
+      viewport: 'width=device-width,initial-scale=1',
+      title: 'Vesk Ai',
+      htmlAttrs: { lang: 'ru' },
+      link: [{ rel: 'icon', href: '/favicon.ico' }],
+      script: [{ innerHTML: cookieScript, tagPriority: 'critical' }],
+    },
+  },
+
   css: ['~/assets/main.css'],
-  ui: { fonts: false },
+  ui: { fonts: false, colorMode: false },
   icon: { provider: 'none', clientBundle: { scan: true, sizeLimitKb: 512 } },
   i18n,
 

@@ -1,10 +1,8 @@
-import { createGlobalState } from '@vueuse/core'
-
 const YEAR = 365 * 24 * 60 * 60
 
-// One live value per page: a cookie reference for each request would add a watcher each time.
-export const useUserToken = createGlobalState(() => tokenCookie('user_token'))
-export const useGuestToken = createGlobalState(() => tokenCookie('guest_token'))
+/** Kept over restarts; signing in writes it, a refused one is dropped. */
+export const useUserToken = () => tokenCookie('user_token')
+export const useGuestToken = () => tokenCookie('guest_token')
 
 function tokenCookie(name: string) {
   return useCookie<string | null>(name, {
