@@ -16,7 +16,7 @@ export default defineNuxtPlugin(() => {
     running.set(element, window.setTimeout(() => { if (!isButtonDown) element.classList.remove(name) }, SHOWN_FOR))
   }
 
-  const options = { capture: true, passive: true }
+  const options = { capture: true, passive: true } as const
   const notePointer = (event: PointerEvent) => { isButtonDown = event.buttons !== 0 }
   addEventListener('pointerdown', notePointer, options)
   addEventListener('pointerup', notePointer, options)
@@ -26,7 +26,7 @@ export default defineNuxtPlugin(() => {
     show(target instanceof Element ? target : document.documentElement, 'is-scrolling')
   }, options)
 
-  addEventListener('pointermove', (event) => {
+  addEventListener('pointermove', (event: PointerEvent) => {
     notePointer(event)
     if (event.timeStamp - lastMove < POINTER_INTERVAL) return
     lastMove = event.timeStamp

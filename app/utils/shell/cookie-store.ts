@@ -31,7 +31,7 @@ export function createCookieStore(protocol: string, local: Storage, session: Sto
 
   function loadPersistent() {
     const jar = load(local)
-    const living = new Map([...jar].filter(([, entry]) => (entry as { e?: number } | null)?.e! > now()))
+    const living = new Map([...jar].filter(([, entry]) => Number((entry as { e?: number } | null)?.e) > now()))
     if (living.size < jar.size) save(local, living)
     return living
   }
