@@ -43,6 +43,7 @@ export interface Service extends Controls {
   goAway: () => Promise<void>
   comeBack: () => Promise<void>
   close: () => Promise<void>
+  [Symbol.asyncDispose]: () => Promise<void>
 }
 
 export async function startService({ port = 0, signedIn = true, pace = 25, now = () => new Date() }: ServiceOptions = {}): Promise<Service> {
@@ -77,6 +78,7 @@ export async function startService({ port = 0, signedIn = true, pace = 25, now =
     },
     comeBack: async () => { await listen(service.port) },
     close: async () => { if (server.listening) await service.goAway() },
+    [Symbol.asyncDispose]: () => service.close(),
   })
 
   service.port = await listen(port)

@@ -21,6 +21,7 @@ export interface Chat {
   device_policy: string | null
   browser_device_id: string | null
   browser_policy: string | null
+  workspace_grants: Record<string, string>
   workspace_mode: 'cloud' | null
   auto_compaction: boolean
   last_used_llm_model_id: number | null
@@ -39,7 +40,7 @@ export function makeChat(service: Service, given: Partial<Chat> = {}): Chat {
   return {
     id: randomUUID(), name: 'Новый чат', is_pinned: false, is_hidden: false, activity: null, last_activity_at: now, created_at: now,
     schedule: null, schedule_talked: false, persona: null, assistant_id: 1, device_id: null, workspace_id: null, device_policy: null,
-    browser_device_id: null, browser_policy: null, workspace_mode: null, auto_compaction: true,
+    browser_device_id: null, browser_policy: null, workspace_grants: {}, workspace_mode: null, auto_compaction: true,
     last_used_llm_model_id: null, last_used_image_generator_id: null, last_used_video_generator_id: null, turns: [], ...given,
   }
 }

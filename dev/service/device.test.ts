@@ -1,0 +1,39 @@
+import { once } from 'node:events'
+import { expect, test } from 'vitest'
+import { WebSocket } from 'ws'
+import { SEED_TOKEN } from './access.ts'
+import { nextDevice } from './areas/devices.ts'
+import { startService } from './index.ts'
+
+test('a computer links itself, is greeted and answers a call with a file', async () => {
+  await using service = await startService()
+  const { apiUrl, bridgeUrl, domain } = service.endpoints.host
+  const post = async (path: string, body: object, token = '') => {
+    const response = await fetch(`${apiUrl}${path}`, { method: 'POST', body: JSON.stringify(body), headers: { 'x-vesk-domain': domain, authorization: `Bearer ${token}` } })
+    return { status: response.status, body: await response.json() as Record<string, string> }
+  }
+  const { body: code } = await post('/devices/code', { name: 'Проба', platform: 'linux-x64' })
+  expect((await post('/devices/token', { deviceCode: code.deviceCode })).status).toBe(428)
+  await post('/devices/confirm', { user_code: code.userCode, name: 'Проба' }, SEED_TOKEN)
+  const { body: link } = await post('/devices/token', { deviceCode: code.deviceCode })
+
+  const socket = new WebSocket(bridgeUrl, { headers: { authorization: `Bearer ${link.deviceToken}` } })
+  const send = (frame: object) => socket.send(JSON.stringify({ v: 1, id: 'x', ...frame }))
+  socket.on('message', (data) => {
+    const frame = JSON.parse(String(data)) as { type: string; id: string; params: { path: string } }
+    if (frame.type !== 'tool.call') return
+    send({ type: 'blob.chunk', id: frame.id, seq: 0, data: Buffer.from('содержимое').toString('base64'), last: true })
+    send({ type: 'tool.result', id: frame.id, result: { path: frame.params.path }, meta: { durationMs: 1, redacted: false } })
+  })
+  await once(socket, 'open')
+  const connected = nextDevice(service)
+  send({ type: 'hello', protocolVersions: [1], client: { name: 'Vesk Ai', version: '1', platform: 'linux-x64', instanceId: 'I'.repeat(26) }, capabilities: ['import_file'], workspaces: [] })
+
+  const answered = await (await connected).call({ tool: 'import_file', params: { path: 'a.txt' }, context: { policy: 'read' } })
+  expect(answered).toMatchObject({ ok: true, result: { path: 'a.txt' } })
+  expect(answered.ok && answered.bytes?.toString()).toBe('содержимое')
+
+  const stranger = new WebSocket(bridgeUrl, { headers: { authorization: 'Bearer nobody' } })
+  expect(String(await once(stranger, 'error'))).toContain('401')
+  socket.terminate()
+})
