@@ -46,6 +46,14 @@ describe('as a user reads them', () => {
     ['linux', 'ru', 'desktop.files.showInFolder', 1, 'Показать в папке'],
     ['mac', 'ru', 'desktop.files.showInFolder', 1, 'Показать в Finder'],
     ['linux', 'en', 'feed.steps.lessThanSecond', 1, '<1s'],
+    ['linux', 'ru', 'cards.games.series.played', 1, '1 партия'],
+    ['linux', 'ru', 'cards.games.series.played', 3, '3 партии'],
+    ['linux', 'ru', 'cards.games.series.played', 11, '11 партий'],
+    ['linux', 'ru', 'cards.games.series.played', 122, '122 партии'],
+    ['linux', 'en', 'cards.games.series.played', 0, '0 games'],
+    ['linux', 'ru', 'settings.appearance.caption.variants', 21, '21 оформление'],
+    ['linux', 'ru', 'settings.sessions.confirmOthers', 21, 'Выйти на 21 устройстве?'],
+    ['linux', 'ru', 'settings.sessions.confirmOthers', 11, 'Выйти на 11 устройствах?'],
   ])('%s, %s: %s for %i is "%s"', async (target, locale, key, count, text) => {
     const { t } = await translator(target, locale)
     expect(t(key, count)).toBe(text)
