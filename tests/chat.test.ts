@@ -1,0 +1,21 @@
+import { answerNextWith } from '../dev/service/areas/conversation.ts'
+import { expect, test } from './support/journey.ts'
+
+test('a question is answered word by word', async ({ page, service }) => {
+  const pause = Promise.withResolvers<void>()
+  answerNextWith(service, async (reply) => {
+    await reply.say('Здравствуйте! Я уже ')
+    await pause.promise
+    await reply.say('думаю над вопросом.')
+  })
+
+  await page.goto('/')
+  await page.getByRole('textbox').fill('Что взять с собой в поход?')
+  await page.keyboard.press('Enter')
+
+  await expect(page.getByText('Что взять с собой в поход?')).toBeVisible()
+  await expect(page.getByText('Здравствуйте! Я уже')).toBeVisible()
+  await expect(page.getByText('думаю над вопросом.')).toBeHidden()
+  pause.resolve()
+  await expect(page.getByText('Здравствуйте! Я уже думаю над вопросом.')).toBeVisible()
+})
