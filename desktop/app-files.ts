@@ -1,0 +1,37 @@
+import { stat } from 'node:fs/promises'
+import { extname, join, sep } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { HOST } from './app-origin.ts'
+
+export type FetchFile = (fileUrl: string) => Promise<Response>
+
+/** Answers an address of the private scheme from the files under `root`; every route gives the shell page. */
+export async function answerAppRequest(url: string, root: string, fetchFile: FetchFile): Promise<Response> {
+  const { host, pathname } = new URL(url)
+  if (host !== HOST) return new Response(null, { status: 404 })
+
+  const path = decodePath(pathname)
+  if (path === null) return new Response(null, { status: 400 })
+
+  const file = join(root, path)
+  if (file !== root && !file.startsWith(root + sep)) return new Response(null, { status: 404 })
+  if (await isFile(file)) return fetchFile(pathToFileURL(file).href)
+
+  // A missing asset must not turn into the shell page.
+  if (extname(path)) return new Response(null, { status: 404 })
+  const shellPage = join(root, '200.html')
+  return fetchFile(pathToFileURL(await isFile(shellPage) ? shellPage : join(root, 'index.html')).href)
+}
+
+function decodePath(path: string): string | null {
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return null
+  }
+}
+
+async function isFile(path: string): Promise<boolean> {
+  // A path with a zero byte is refused by throwing.
+  return stat(path).then((found) => found.isFile(), () => false)
+}

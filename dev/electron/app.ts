@@ -1,0 +1,87 @@
+import { EventEmitter } from 'node:events'
+import { mkdirSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type * as Electron from 'electron'
+import { Chromium, forgetOldPort } from './chromium.ts'
+import { partOf } from './part.ts'
+import { settings } from './settings.ts'
+import { takeInstanceLock } from './single-instance.ts'
+
+const events = new EventEmitter()
+const paths = new Map<string, string>([
+  ['home', homedir()],
+  ['temp', tmpdir()],
+  ['appData', process.env.XDG_CONFIG_HOME || join(homedir(), process.platform === 'darwin' ? 'Library/Application Support' : '.config')],
+  ['downloads', join(homedir(), 'Downloads')],
+])
+let name = 'Electron'
+let chromium: Chromium | undefined
+let ready: Promise<void> | undefined
+let isQuitting = false
+
+/** Windows that a quit has to close first; a window that refuses to close stops it. */
+export const openWindows = new Set<{ close(): void }>()
+
+export const app = partOf<Electron.App>('app', Object.assign(events, {
+  isPackaged: settings.isPackaged,
+  getName: () => name,
+  setName(text: string) { name = text },
+  getVersion: () => process.env.npm_package_version ?? '0.0.0',
+  getAppPath: () => settings.appFolder,
+  getPath(key: string) {
+    const path = paths.get(key)
+    if (!path) throw new Error(`The stand-in shell knows no folder "${key}"`)
+    return path
+  },
+  setPath(key: string, path: string) { paths.set(key, path) },
+  getPreferredSystemLanguages: () => settings.languages,
+  getLocale: () => settings.languages[0],
+  isReady: () => chromium !== undefined,
+  whenReady: () => ready ??= start(),
+  requestSingleInstanceLock: () => takeInstanceLock(app.getPath('userData'), () => events.emit('second-instance', {}, [], process.cwd(), null)),
+  quit,
+  exit: (code = 0) => void end(code),
+}) as unknown as Partial<Electron.App>)
+
+/** The browser that shows the host's windows; there is one from `whenReady` on. */
+export function windowBrowser(): Chromium {
+  if (!chromium) throw new Error('A window was asked for before the app is ready')
+  return chromium
+}
+
+async function start(): Promise<void> {
+  // As in Electron, all of the main module runs first.
+  await new Promise((resolve) => setImmediate(resolve))
+  if (isQuitting) return new Promise(() => {})
+  const profile = join(app.getPath('userData'), 'Chromium')
+  mkdirSync(profile, { recursive: true })
+  await forgetOldPort(profile)
+  const started = new Chromium({ profile, isHeadless: settings.isHeadless, flags: settings.hasDebuggingPort ? ['--remote-debugging-port=0'] : [] })
+  await started.started()
+  void started.exited.then(() => { if (!isQuitting) void end(0) })
+  chromium = started
+  events.emit('ready')
+}
+
+function quit(): void {
+  if (isQuitting || isRefused('before-quit')) return
+  for (const window of openWindows) window.close()
+  if (openWindows.size || isRefused('will-quit')) return
+  void end(0)
+}
+
+function isRefused(event: 'before-quit' | 'will-quit'): boolean {
+  let isPrevented = false
+  events.emit(event, { preventDefault() { isPrevented = true } })
+  return isPrevented
+}
+
+async function end(code: number): Promise<void> {
+  isQuitting = true
+  await chromium?.close()
+  events.emit('quit', {}, code)
+  process.exit(code)
+}
+
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit)

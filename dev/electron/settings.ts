@@ -1,0 +1,28 @@
+/** What whoever starts the stand-in shell may choose; it travels in one environment variable. */
+export interface ShellSettings {
+  isHeadless: boolean
+  /** The host's own folder, as Electron gets it on its command line. */
+  appFolder: string
+  /** Lets a test's own driver join in. */
+  hasDebuggingPort: boolean
+  /** Gives the preload bridge to frames inside a page too, as a page that broke out of its frame would have it. */
+  hasBridgeInSubFrames: boolean
+  isPackaged: boolean
+  isDark: boolean
+  languages: string[]
+}
+
+export const SETTINGS_VARIABLE = 'VESK_STAND_IN_SHELL'
+
+const given = JSON.parse(process.env[SETTINGS_VARIABLE] ?? '{}') as Partial<ShellSettings>
+
+export const settings: ShellSettings = {
+  isHeadless: true,
+  appFolder: process.cwd(),
+  hasDebuggingPort: false,
+  hasBridgeInSubFrames: false,
+  isPackaged: false,
+  isDark: false,
+  languages: ['ru-RU', 'en-US'],
+  ...given,
+}
