@@ -21,7 +21,9 @@ export function chromiumFlags(profile: string): string[] {
   return [
     `--user-data-dir=${profile}`,
     '--no-first-run', '--no-default-browser-check', '--disable-background-networking', '--disable-component-update',
-    '--disable-sync', '--disable-quic', '--disable-features=Translate,MediaRouter',
+    '--disable-sync', '--disable-quic',
+    // The last one would ask the user before a page of the app reaches a service on this machine.
+    '--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks',
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ]
 }

@@ -57,7 +57,8 @@ async function start(): Promise<void> {
   const profile = join(app.getPath('userData'), 'Chromium')
   mkdirSync(profile, { recursive: true })
   await forgetOldPort(profile)
-  const started = new Chromium({ profile, isHeadless: settings.isHeadless, flags: settings.hasDebuggingPort ? ['--remote-debugging-port=0'] : [] })
+  const flags = [`--accept-lang=${settings.languages.join()}`, ...(settings.hasDebuggingPort ? ['--remote-debugging-port=0'] : [])]
+  const started = new Chromium({ profile, isHeadless: settings.isHeadless, flags })
   await started.started()
   void started.exited.then(() => { if (!isQuitting) void end(0) })
   chromium = started

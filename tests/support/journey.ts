@@ -1,5 +1,6 @@
 import { expect, test as base } from '@playwright/test'
 import { type Service, startService } from '../../dev/service/index.ts'
+import { AppWindow } from './app-window.ts'
 
 interface Options {
   /** `test.use({ signedIn: false })` opens the interface as a newcomer. */
@@ -11,6 +12,8 @@ interface Options {
 interface Fixtures {
   /** A fresh stand-in service. `page` opens its interface: `page.goto('/')`. */
   service: Service
+  /** The desktop program on that service: `window.page` is its page, `window.desktop` what stands around it. */
+  window: AppWindow
 }
 
 export const test = base.extend<Options & Fixtures>({
@@ -21,6 +24,12 @@ export const test = base.extend<Options & Fixtures>({
     const service = await startService({ signedIn, pace: 5, now: clockFrom(now) })
     await use(service)
     await service.close()
+  },
+
+  window: async ({ service }, use) => {
+    const window = await AppWindow.open(service)
+    await use(window)
+    await window.close()
   },
 
   baseURL: async ({ service }, use) => use(service.url),

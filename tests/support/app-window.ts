@@ -1,0 +1,69 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, chromium, type Page } from '@playwright/test'
+import { launchStandIn, type LaunchOptions, type StandInShell } from '../../dev/electron/launch.ts'
+import type { Service } from '../../dev/service/index.ts'
+import { buildHost } from '../../scripts/host.ts'
+
+/** The desktop program with a data folder of its own. */
+export class AppWindow {
+  page!: Page
+  readonly home: string
+  #folder: string
+  #shell!: StandInShell
+  #browser!: Browser
+
+  static async open(service: Service, options: LaunchOptions = {}): Promise<AppWindow> {
+    const home = await mkdtemp(join(tmpdir(), 'vesk-window-'))
+    const folder = await buildHost({ folder: join(home, 'app'), endpoints: service.endpoints, userToken: service.userToken })
+    const window = new AppWindow(home, folder)
+    await window.#start(options)
+    return window
+  }
+
+  private constructor(home: string, folder: string) {
+    this.home = home
+    this.#folder = folder
+  }
+
+  /** What stands around the page: the window itself, menus, tray, notifications, dialogs. */
+  get desktop(): StandInShell['desktop'] { return this.#shell.desktop }
+
+  /** Goes to a path of the interface. */
+  async goto(path: string): Promise<void> {
+    await this.page.goto(new URL(path, this.page.url()).href)
+  }
+
+  /** Starts the program once more with the same data folder. */
+  launchAgain(options: LaunchOptions = {}): StandInShell {
+    return launchStandIn(this.#folder, {
+      hasDebuggingPort: true, ...options, env: { HOME: this.home, XDG_CONFIG_HOME: join(this.home, 'config'), ...options.env },
+    })
+  }
+
+  /** Quits, and starts anew with all that was stored. */
+  async restart(options: LaunchOptions = {}): Promise<void> {
+    await this.quit()
+    await this.#start(options)
+  }
+
+  async quit(): Promise<void> {
+    await this.#browser.close()
+    await this.desktop.quit().catch(() => {})
+    await this.#shell.ended
+  }
+
+  async close(): Promise<void> {
+    await this.quit()
+    await rm(this.home, { recursive: true, force: true })
+  }
+
+  async #start(options: LaunchOptions): Promise<void> {
+    this.#shell = this.launchAgain(options)
+    this.#browser = await chromium.connectOverCDP(await this.desktop.debuggerUrl())
+    const context = this.#browser.contexts()[0]!
+    this.page = context.pages()[0] ?? await context.waitForEvent('page')
+    await this.page.waitForURL(/^https:/)
+  }
+}
