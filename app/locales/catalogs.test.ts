@@ -10,6 +10,8 @@ type Locale = 'ru' | 'en'
 
 const LOCALES: Locale[] = ['ru', 'en']
 const FORMS = { ru: 3, en: 2 }
+// Russian shortens the counted word here, and the short word has one form.
+const SHORTENED_IN_RUSSIAN = ['editor.assistant.prompt.chars', 'gallery.fields.count']
 
 const readCatalog = (file: string) => JSON.parse(readFileSync(new URL(file, import.meta.url), 'utf8')) as Messages
 
@@ -29,7 +31,8 @@ describe.each([...CATALOGS, 'desktop-linux'])('%s', (namespace) => {
       faults.push(...ru.errors.map((error) => `${key} (ru): ${error}`), ...en.errors.map((error) => `${key} (en): ${error}`))
       if (ru.placeholders.join() !== en.placeholders.join()) faults.push(`${key}: {${ru.placeholders}} in Russian, {${en.placeholders}} in English`)
       const isPlural = ru.forms > 1 || en.forms > 1
-      if (isPlural && (ru.forms !== FORMS.ru || en.forms !== FORMS.en)) faults.push(`${key}: ${ru.forms} Russian and ${en.forms} English forms`)
+      const russianForms = SHORTENED_IN_RUSSIAN.includes(key) ? 1 : FORMS.ru
+      if (isPlural && (ru.forms !== russianForms || en.forms !== FORMS.en)) faults.push(`${key}: ${ru.forms} Russian and ${en.forms} English forms`)
     }
     expect(faults).toEqual([])
   })
@@ -51,6 +54,8 @@ describe('as a user reads them', () => {
     ['linux', 'ru', 'cards.games.series.played', 11, '11 партий'],
     ['linux', 'ru', 'cards.games.series.played', 122, '122 партии'],
     ['linux', 'en', 'cards.games.series.played', 0, '0 games'],
+    ['linux', 'ru', 'cards.games.lines.check.0', 1, 'Шах!'],
+    ['linux', 'en', 'gallery.fields.count', 2, '2 photos'],
     ['linux', 'ru', 'settings.appearance.caption.variants', 21, '21 оформление'],
     ['linux', 'ru', 'settings.sessions.confirmOthers', 21, 'Выйти на 21 устройстве?'],
     ['linux', 'ru', 'settings.sessions.confirmOthers', 11, 'Выйти на 11 устройствах?'],
