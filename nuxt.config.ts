@@ -40,6 +40,8 @@ export default defineNuxtConfig({
       agentApiDocsUrl: '',
       downloadsUrl: '',
       codeReleaseChannel: 'prod',
+      // An outside page where a person answers; without one the interface offers no support link.
+      supportUrl: '',
     },
   },
 

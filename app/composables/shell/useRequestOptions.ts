@@ -1,8 +1,15 @@
-import type { FetchOptions } from 'ofetch'
 import { useGuestToken, useUserToken } from '~/composables/shell/useTokens'
 import { useUserState } from '~/composables/shell/useUserState'
 
-export type RequestOptions = Omit<FetchOptions<'json'>, 'baseURL' | 'headers'> & { headers?: Record<string, string> }
+export interface RequestOptions {
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+  body?: BodyInit | Record<string, unknown>
+  query?: Record<string, unknown>
+  headers?: Record<string, string>
+  retry?: number
+  timeout?: number
+  signal?: AbortSignal
+}
 
 /** The bearer token of authenticated calls: none in view mode, the guest's for guests, else the user's. */
 export function useApiToken() {
@@ -16,21 +23,21 @@ export function useApiToken() {
 }
 
 /** For the REST API as the signed-in user. The caller's options replace the built ones key by key. */
-export function buildApiOptions<T extends RequestOptions>(options?: T) {
+export function buildApiOptions(options: RequestOptions = {}): RequestOptions & { baseURL: string } {
   return {
     baseURL: useRuntimeConfig().public.apiUrl,
-    retry: 0 as const,
-    headers: { ...commonHeaders(), Authorization: `Bearer ${useApiToken().value ?? ''}` } as Record<string, string>,
+    retry: 0,
+    headers: { ...commonHeaders(), Authorization: `Bearer ${useApiToken().value ?? ''}` },
     ...options,
   }
 }
 
 /** For the public REST API; `authenticatedBase` asks the base of the signed-in one, still without a token. */
-export function buildPublicApiOptions<T extends RequestOptions>(options?: T, authenticatedBase = false) {
+export function buildPublicApiOptions(options: RequestOptions = {}, authenticatedBase = false): RequestOptions & { baseURL: string } {
   const { apiUrl } = useRuntimeConfig().public
   return {
     baseURL: authenticatedBase ? apiUrl : `${apiUrl}/public`,
-    retry: 0 as const,
+    retry: 0,
     headers: commonHeaders(),
     ...options,
   }
