@@ -38,6 +38,12 @@ describe.each([...CATALOGS, 'desktop-linux'])('%s', (namespace) => {
   })
 })
 
+test('every Linux text replaces one of the desktop texts', () => {
+  const desktopKeys = [...flatten(readCatalog('ru/desktop.json')).keys()]
+  const linuxKeys = [...flatten(readCatalog('ru/desktop-linux.json')).keys()]
+  expect(desktopKeys).toEqual(expect.arrayContaining(linuxKeys))
+})
+
 describe('as a user reads them', () => {
   afterEach(() => { vi.unstubAllEnvs() })
 
