@@ -1,29 +1,18 @@
 import { createHash, randomUUID } from 'node:crypto'
-import type { RawData, WebSocket } from 'ws'
-import type { ErrorCode, ProtocolError } from '../../code-protocol/errors.ts'
+import type { WebSocket } from 'ws'
+import type { DeviceEnvironment } from '../../code-protocol/environment.ts'
+import type { ErrorCode } from '../../code-protocol/errors.ts'
+import type { InstructionFile } from '../../code-protocol/instructions.ts'
+import type { ToolCallRequest, ToolCallResponse } from '../../code-protocol/internal.ts'
 import { DEFAULT_LIMITS } from '../../code-protocol/limits.ts'
-import { type ChatPolicy, POLICY_RANK, type ToolName } from '../../code-protocol/tools.ts'
+import { ClientMessage, type HelloAckMessage, type HelloMessage, PROTOCOL_VERSION, safeParseFrame, type WorkspaceAddResultMessage, type WorkspaceInfo } from '../../code-protocol/messages.ts'
+import { type ChatJobInfo, POLICY_RANK } from '../../code-protocol/tools.ts'
 
-/** A call as the assistant asks for it. */
-export interface ToolCallRequest {
-  /** Any other name is let through, to see it refused. */
-  tool: ToolName | (string & {})
-  params?: unknown
-  timeoutMs?: number
-  context: {
-    chatId?: string | number
-    turnId?: string | number
-    workspaceId?: string
-    policy: ChatPolicy
-    approved?: boolean
-    approvedBy?: 'user' | 'auto'
-    siteGrant?: 'always'
-  }
-}
+/** Any tool name is let through, to see it refused. */
+export type DeviceCall = Omit<ToolCallRequest, 'tool'> & { tool: string }
 
-export type ToolCallResponse =
-  | { ok: true; result: unknown; meta: { durationMs: number; redacted: boolean; bytes?: number }; /** The file that came with the result. */ bytes?: Buffer }
-  | { ok: false; error: ProtocolError }
+/** With the file that came along with the result, if any. */
+export type DeviceAnswer = ToolCallResponse & { file?: Buffer }
 
 export interface CallOptions {
   /** A file for the call, sent ahead of it. */
@@ -36,54 +25,41 @@ export interface CallOptions {
   id?: string
 }
 
-export interface Workspace { id: string; root: string; name: string; vcs: { type: 'git'; branch: string | null; remote: string | null; dirty: boolean } | null }
+/** What the service tells a device about itself when it connects. */
+export type Greeting = Pick<HelloAckMessage, 'heartbeatIntervalMs' | 'limits'>
 
-export interface Frame { type: string; id?: string; [field: string]: unknown }
+type FrameOf<Type extends ClientMessage['type']> = Extract<ClientMessage, { type: Type }>
 
-/** What the service says to a device that greets it. */
-export interface Greeting {
-  heartbeatIntervalMs: number
-  limits: { maxFrameBytes: number; maxFileBytes: number; maxConcurrentCalls: number; defaultToolTimeoutMs: number }
-}
-
-export const GREETING: Greeting = {
-  heartbeatIntervalMs: DEFAULT_LIMITS.heartbeatIntervalMs,
-  limits: {
-    maxFrameBytes: DEFAULT_LIMITS.maxFrameBytes, maxFileBytes: DEFAULT_LIMITS.maxFileBytes,
-    maxConcurrentCalls: DEFAULT_LIMITS.maxConcurrentCalls, defaultToolTimeoutMs: DEFAULT_LIMITS.defaultToolTimeoutMs,
-  },
-}
+interface RunningCall { chunks: Buffer[]; onProgress: CallOptions['onProgress']; answer: (response: DeviceAnswer) => void }
 
 const PATIENCE = 15_000
-
-interface RunningCall { chunks: Buffer[]; onProgress: CallOptions['onProgress']; answer: (response: ToolCallResponse) => void }
 
 /** The service's end of one device's connection. */
 export class DeviceConnection {
   readonly deviceId: string
-  readonly instanceId: string
-  readonly capabilities: string[]
-  readonly workspaces = new Map<string, Workspace>()
-  readonly instructions = new Map<string, unknown[]>()
-  environment: unknown = null
+  readonly hello: HelloMessage
+  readonly workspaces = new Map<string, WorkspaceInfo>()
+  /** The rules of each folder. */
+  readonly instructions = new Map<string, InstructionFile[]>()
+  environment: DeviceEnvironment | null = null
   /** Background jobs as the device last told of them. */
-  jobs: { chatId: string; job: Record<string, unknown> }[] = []
+  jobs: ChatJobInfo[] = []
   /** Every frame that came, the greeting first. */
-  readonly frames: Frame[] = []
+  readonly frames: ClientMessage[] = []
+  /** What came and was no frame of the protocol. */
+  readonly invalid: string[] = []
   #socket: WebSocket
   #calls = new Map<string, RunningCall>()
-  #questions = new Map<string, (frame: Frame) => void>()
-  #listeners = new Set<(frame: Frame) => void>()
+  #questions = new Map<string, (result: Pick<WorkspaceAddResultMessage, 'ok' | 'workspace' | 'reason'>) => void>()
+  #listeners = new Set<(frame: ClientMessage) => void>()
 
-  constructor(deviceId: string, socket: WebSocket, hello: Frame) {
-    const { client, capabilities, workspaces } = hello as unknown as { client: { instanceId?: string }; capabilities: string[]; workspaces?: Workspace[] }
+  constructor(deviceId: string, socket: WebSocket, hello: HelloMessage) {
     this.deviceId = deviceId
-    this.instanceId = client.instanceId ?? ''
-    this.capabilities = capabilities
-    for (const workspace of workspaces ?? []) this.workspaces.set(workspace.id, workspace)
+    this.hello = hello
+    for (const workspace of hello.workspaces ?? []) this.workspaces.set(workspace.id, workspace)
     this.frames.push(hello)
     this.#socket = socket
-    socket.on('message', (data) => this.#take(readFrame(data)))
+    socket.on('message', (data) => this.#take(String(data)))
     socket.on('close', () => this.#end())
   }
 
@@ -92,13 +68,13 @@ export class DeviceConnection {
   }
 
   /** Calls a tool on the device. Every outcome is an answer; nothing is thrown. */
-  call({ tool, params = {}, timeoutMs = DEFAULT_LIMITS.defaultToolTimeoutMs, context }: ToolCallRequest, { file, onProgress, signal, id = randomUUID() }: CallOptions = {}): Promise<ToolCallResponse> {
+  call({ tool, params = {}, timeoutMs = DEFAULT_LIMITS.defaultToolTimeoutMs, context }: DeviceCall, { file, onProgress, signal, id = randomUUID() }: CallOptions = {}): Promise<DeviceAnswer> {
     if (!this.isOpen) return Promise.resolve(failure('device_offline', 'Устройство не на связи'))
     return new Promise((resolve) => {
       const cancel = () => this.cancel(id, 'Остановлено пользователем')
       // The device keeps the time itself; this is for one that never answers.
       const overdue = setTimeout(() => answer(failure('timeout', 'Устройство не ответило')), timeoutMs + PATIENCE)
-      const answer = (response: ToolCallResponse) => {
+      const answer = (response: DeviceAnswer) => {
         clearTimeout(overdue)
         signal?.removeEventListener('abort', cancel)
         this.#calls.delete(id)
@@ -107,9 +83,13 @@ export class DeviceConnection {
       this.#calls.set(id, { chunks: [], onProgress, answer })
       if (file) this.sendFile(id, file)
       const fileFacts = file && { size: file.length, sha256: createHash('sha256').update(file).digest('hex') }
+      const { chatId, turnId, workspaceId, approved, approvedBy, siteGrant } = context
       // The device knows three policies; what "auto" allows, the service has decided before.
       const policy = POLICY_RANK[context.policy] === POLICY_RANK.full ? 'full' : context.policy
-      this.send({ type: 'tool.call', id, tool, params: { ...(params as object), ...fileFacts }, timeoutMs, context: { ...context, policy } })
+      this.send({
+        type: 'tool.call', id, tool, params: fileFacts ? { ...params as object, ...fileFacts } : params, timeoutMs,
+        context: { chatId, turnId, workspaceId, policy, approved, approvedBy, siteGrant },
+      })
       signal?.addEventListener('abort', cancel, { once: true })
     })
   }
@@ -128,29 +108,29 @@ export class DeviceConnection {
   }
 
   /** Asks the person at the computer for one more folder. */
-  askForFolder(): Promise<Frame> {
+  askForFolder() {
     const id = randomUUID()
-    return new Promise((resolve) => {
+    return new Promise<Pick<WorkspaceAddResultMessage, 'ok' | 'workspace' | 'reason'>>((resolve) => {
       this.#questions.set(id, resolve)
       this.send({ type: 'workspace.add.request', id })
     })
   }
 
   /** Gives the next frame of this type. */
-  next(type: string): Promise<Frame> {
+  next<Type extends ClientMessage['type']>(type: Type): Promise<FrameOf<Type>> {
     return new Promise((resolve) => {
-      const listener = (frame: Frame) => {
+      const listener = (frame: ClientMessage) => {
         if (frame.type !== type) return
         this.#listeners.delete(listener)
-        resolve(frame)
+        resolve(frame as FrameOf<Type>)
       }
       this.#listeners.add(listener)
     })
   }
 
   /** Sends any frame as it is, to see what the device makes of it. */
-  send(frame: Frame) {
-    if (this.isOpen) this.#socket.send(JSON.stringify({ v: 1, id: randomUUID(), ...frame }))
+  send(frame: Record<string, unknown>) {
+    if (this.isOpen) this.#socket.send(JSON.stringify({ v: PROTOCOL_VERSION, id: randomUUID(), ...frame }))
   }
 
   /** Ends the connection with a close code; without one it breaks. */
@@ -159,44 +139,44 @@ export class DeviceConnection {
     else this.#socket.terminate()
   }
 
-  #take(frame: Frame | undefined) {
-    if (!frame) return
+  #take(text: string) {
+    const frame = safeParseFrame(text, ClientMessage)
+    if (!frame) {
+      console.warn('[service] the device sent no valid frame:', text.slice(0, 300))
+      return void this.invalid.push(text)
+    }
     this.frames.push(frame)
-    const id = frame.id ?? ''
-    const call = this.#calls.get(id)
-    const workspace = frame.workspace as Workspace | undefined
+    this.#apply(frame)
+    for (const listener of this.#listeners) listener(frame)
+  }
+
+  #apply(frame: ClientMessage) {
     switch (frame.type) {
-      case 'blob.chunk': call?.chunks.push(Buffer.from(String(frame.data), 'base64')); break
-      case 'tool.progress': call?.onProgress?.(frame.stream as 'stdout', String(frame.chunk)); break
+      case 'blob.chunk': this.#calls.get(frame.id)?.chunks.push(Buffer.from(frame.data, 'base64')); break
+      case 'tool.progress': this.#calls.get(frame.id)?.onProgress?.(frame.stream, frame.chunk); break
       case 'tool.result': {
-        const { result, meta } = frame as unknown as { result: unknown; meta: { durationMs: number; redacted: boolean } }
-        call?.answer({ ok: true, result, meta, ...(call.chunks.length && { bytes: Buffer.concat(call.chunks) }) })
+        const call = this.#calls.get(frame.id)
+        call?.answer({ ok: true, result: frame.result, meta: frame.meta, ...(call.chunks.length > 0 && { file: Buffer.concat(call.chunks) }) })
         break
       }
-      case 'tool.error': call?.answer({ ok: false, error: frame.error as ProtocolError }); break
-      case 'workspace.update': this.workspaces.set(workspace!.id, workspace!); break
-      case 'workspace.add.result': this.#questions.get(id)?.(frame); this.#questions.delete(id); break
-      case 'workspace.instructions': this.instructions.set(String(frame.workspaceId), frame.files as unknown[]); break
+      case 'tool.error': this.#calls.get(frame.id)?.answer({ ok: false, error: frame.error }); break
+      case 'workspace.update': this.workspaces.set(frame.workspace.id, frame.workspace); break
+      case 'workspace.add.result':
+        this.#questions.get(frame.id)?.(frame)
+        this.#questions.delete(frame.id)
+        break
+      case 'workspace.instructions': this.instructions.set(frame.workspaceId, frame.files); break
       case 'device.environment': this.environment = frame.environment; break
-      case 'jobs.snapshot': this.jobs = frame.jobs as typeof this.jobs; break
+      case 'jobs.snapshot': this.jobs = frame.jobs; break
     }
-    for (const listener of this.#listeners) listener(frame)
   }
 
   #end() {
     for (const call of this.#calls.values()) call.answer(failure('device_offline', 'Связь с устройством прервалась'))
-    for (const [id, answer] of this.#questions) answer({ type: 'workspace.add.result', id, ok: false, reason: 'timeout' })
+    for (const answer of this.#questions.values()) answer({ ok: false, reason: 'timeout' })
   }
 }
 
-export function readFrame(data: RawData): Frame | undefined {
-  try {
-    return JSON.parse(String(data)) as Frame
-  } catch {
-    return undefined
-  }
-}
-
-export function failure(code: ErrorCode, message: string): ToolCallResponse {
+function failure(code: ErrorCode, message: string): DeviceAnswer {
   return { ok: false, error: { code, message } }
 }

@@ -1,8 +1,11 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import { CloseCode } from '../../../code-protocol/errors.ts'
+import { DEFAULT_LIMITS } from '../../../code-protocol/limits.ts'
+import { HelloMessage, PROTOCOL_VERSION, safeParseFrame } from '../../../code-protocol/messages.ts'
+import type { CheckpointListResult, CheckpointRestoreResult } from '../../../code-protocol/tools.ts'
 import { tokenOf } from '../access.ts'
 import { answer, type Area, found, kept, refuse } from '../area.ts'
-import { DeviceConnection, GREETING, readFrame } from '../device.ts'
+import { DeviceConnection, type Greeting } from '../device.ts'
 import type { Service } from '../index.ts'
 import { chatOf, summary } from './chats.ts'
 
@@ -21,7 +24,13 @@ interface LinkCode { device_code: string; user_code: string; name: string; platf
 
 /** What a test may set before a device connects. */
 export const bridge = kept(() => ({
-  greeting: structuredClone(GREETING),
+  greeting: {
+    heartbeatIntervalMs: DEFAULT_LIMITS.heartbeatIntervalMs,
+    limits: {
+      maxFrameBytes: DEFAULT_LIMITS.maxFrameBytes, maxFileBytes: DEFAULT_LIMITS.maxFileBytes,
+      maxConcurrentCalls: DEFAULT_LIMITS.maxConcurrentCalls, defaultToolTimeoutMs: DEFAULT_LIMITS.defaultToolTimeoutMs,
+    },
+  } as Greeting,
   /** Off: a device's greeting stays without an answer. */
   answersHello: true,
   /** Seconds between two polls of a device that waits for its link. */
@@ -119,7 +128,7 @@ export default {
     'GET /chats/:id/folder-checkpoints': async ({ service, params }) => {
       const chat = chatOf(service, params.id)
       const answered = await connectionOf(service, chat.device_id)?.call({ tool: 'checkpoint_list', params: { chatId: chat.id }, context: { policy: 'read', chatId: chat.id, workspaceId: chat.workspace_id ?? undefined } })
-      const list = answered?.ok ? (answered.result as { checkpoints: Checkpoint[] }).checkpoints : []
+      const list = answered?.ok ? (answered.result as CheckpointListResult).checkpoints : []
       return { checkpoints: list.filter(({ kind }) => kind === 'turn').map(({ id, turnId, createdAt, skipped }) => ({ id, turn_id: Number(turnId), workspace_id: chat.workspace_id, created_at: createdAt, skipped })) }
     },
     'POST /chats/:id/folder-checkpoints/restore': async ({ service, params, body }) => {
@@ -132,7 +141,7 @@ export default {
       })))
       const results = answers.flatMap(({ workspaceId, answered }) => {
         if (!answered.ok) return []
-        const { undoId, changed, changedTotal } = answered.result as { undoId: string; changed: string[]; changedTotal: number }
+        const { undoId, changed, changedTotal } = answered.result as CheckpointRestoreResult
         return [{ workspace_id: workspaceId, undo_id: undoId, changed, changed_total: changedTotal }]
       })
       const errors = answers.flatMap(({ workspaceId, answered }) => answered.ok ? [] : [{ workspace_id: workspaceId, ...answered.error }])
@@ -147,7 +156,7 @@ export default {
         const connection = connectionOf(service, device.id)
         return {
           deviceId: String(device.id), name: device.name, platform: device.platform, kind: device.kind, online: Boolean(connection), lastSeenAt: device.last_seen_at,
-          workspaces: [...connection?.workspaces.values() ?? []], capabilities: connection?.capabilities ?? [], environment: connection?.environment ?? null,
+          workspaces: [...connection?.workspaces.values() ?? []], capabilities: connection?.hello.capabilities ?? [], environment: connection?.environment ?? null,
         }
       }),
     }),
@@ -164,16 +173,16 @@ export default {
     accept: (service, socket, request) => {
       const device = byToken(service, tokenOf(request.headers))!
       socket.once('message', (data) => {
-        const hello = readFrame(data)
+        const hello = safeParseFrame(String(data), HelloMessage)
         const { connections, greeting, answersHello, waiting } = bridge(service)
-        if (hello?.type !== 'hello' || !Array.isArray(hello.capabilities)) return socket.close(CloseCode.INVALID_HELLO, 'invalid hello')
-        if (!(hello.protocolVersions as number[]).includes(1)) return socket.close(CloseCode.UNSUPPORTED_VERSION, 'unsupported version')
+        if (!hello) return socket.close(CloseCode.INVALID_HELLO, 'invalid hello')
+        if (!hello.protocolVersions.includes(PROTOCOL_VERSION)) return socket.close(CloseCode.UNSUPPORTED_VERSION, 'unsupported version')
         if (!answersHello) return
 
         const connection = new DeviceConnection(String(device.id), socket, hello)
         const earlier = connectionOf(service, device.id)
         // The same process has come back before its old connection was known to be lost.
-        if (earlier?.instanceId === connection.instanceId) earlier.close()
+        if (earlier && earlier.hello.client.instanceId === hello.client.instanceId) earlier.close()
         else if (earlier) return socket.close(CloseCode.ALREADY_CONNECTED, 'already connected')
         connections.set(device.id, connection)
 
@@ -182,14 +191,12 @@ export default {
           clearInterval(heartbeat)
           device.last_seen_at = service.now().toISOString()
         })
-        connection.send({ type: 'hello.ack', protocolVersion: 1, deviceId: String(device.id), connectionId: randomUUID(), server: { name: 'vesk-bridge', version: '1.0.0' }, ...greeting })
+        connection.send({ type: 'hello.ack', protocolVersion: PROTOCOL_VERSION, deviceId: String(device.id), connectionId: randomUUID(), server: { name: 'vesk-bridge', version: '1.0.0' }, ...greeting })
         for (const resolve of waiting.splice(0)) resolve(connection)
       })
     },
   },
 } satisfies Area
-
-interface Checkpoint { id: string; kind: 'turn' | 'restore'; turnId?: string; createdAt: string; skipped: string[] }
 
 function addDevice(service: Service, name: string, platform: string): Device {
   const id = Math.max(...devices(service).map((device) => device.id), 0) + 1
