@@ -3,7 +3,6 @@
  * (a new file there joins by itself): `'GET /things/:id': ({ service, params }) => ({ data: … })`.
  * What an area remembers is `kept(() => seed)`. What a test can do to calls stands in `controls.ts`.
  */
-import { readdir } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { WebSocketServer } from 'ws'
@@ -11,6 +10,7 @@ import { endpointsOf, type Endpoints } from '../endpoints.ts'
 import { SEED_TOKEN } from './access.ts'
 import type { Area } from './area.ts'
 import { CallControls, type Controls } from './controls.ts'
+import { loadFolder } from './folder.ts'
 import { createAnswering } from './http.ts'
 import { Realtime } from './realtime.ts'
 
@@ -47,7 +47,7 @@ export interface Service extends Controls {
 }
 
 export async function startService({ port = 0, signedIn = true, pace = 25, now = () => new Date() }: ServiceOptions = {}): Promise<Service> {
-  const areas = await loadAreas()
+  const areas = await loadFolder<Area>(new URL('./areas/', import.meta.url))
   const controls = new CallControls()
   let realtime = new Realtime()
   let server: Server
@@ -98,11 +98,4 @@ function acceptSockets(server: Server, service: Service, areas: Area[], realtime
     if (!area || refusal) return socket.end(`HTTP/1.1 ${refusal} Refused\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`)
     sockets.handleUpgrade(request, socket, head, (webSocket) => area.accept(service, webSocket, request))
   })
-}
-
-/** Every file in `areas/` is one area. */
-async function loadAreas(): Promise<Area[]> {
-  const folder = new URL('./areas/', import.meta.url)
-  const names = (await readdir(folder)).filter((name) => name.endsWith('.ts') && !name.endsWith('.test.ts')).sort()
-  return Promise.all(names.map(async (name) => ((await import(new URL(name, folder).href)) as { default: Area }).default))
 }

@@ -10,6 +10,9 @@ export interface RunOptions {
   now: () => Date
 }
 
+/** What the stop of a turn left unsaid. */
+const unsaid = new WeakMap<Turn, string>()
+
 /** How a script ended that didn't come to its end. */
 export class Ended extends Error {
   event: string
@@ -34,6 +37,7 @@ export class Run {
   #log: string[] = []
   #isOpen = true
   #listeners = new Set<() => void>()
+  #responses = new Set<ServerResponse>()
   #stopped = new AbortController()
   #nextIndex = 0
   #indexes = new Map<Item, number>()
@@ -55,20 +59,37 @@ export class Run {
     return this.#stopped.signal
   }
 
+  get isEnglish(): boolean {
+    return /[a-z]/i.test(this.question) && !/[а-яё]/i.test(this.question)
+  }
+
+  /** In tests nothing is drawn out. */
+  get isHurried(): boolean {
+    return this.#options.pace() < 10
+  }
+
   get isWaiting(): boolean {
     return this.#decisions !== undefined
   }
 
   // ── What a script does ───────────────────────────────────────────────
 
-  /** Writes markdown word by word. */
-  async say(markdown: string): Promise<void> {
-    const item = this.#add({ type: 'text', text: '' })
-    for (const word of words(markdown)) {
-      await this.#pause()
-      item.text += word
-      this.tell('content_delta', { index: this.#indexes.get(item), delta: word })
-    }
+  /** Writes markdown word by word, in English when the question was. */
+  async say(russian: string, english = russian): Promise<void> {
+    await this.#write(this.#add({ type: 'text', text: '' }), this.isEnglish ? english : russian)
+  }
+
+  /** Goes on where this turn broke off. */
+  async goOn(): Promise<void> {
+    const last = this.turn.partial_output.at(-1)
+    const rest = unsaid.get(this.turn) ?? 'Продолжаю с того места, где остановился. Осталось немного: проверьте результат и отдохните.'
+    unsaid.delete(this.turn)
+    await this.#write(last?.type === 'text' ? last : this.#add({ type: 'text', text: '' }), rest)
+  }
+
+  /** Keeps a text for the time when the user wants this reply to go on. */
+  leaveUnsaid(rest: string) {
+    unsaid.set(this.turn, rest)
   }
 
   async think(summary: string): Promise<void> {
@@ -114,6 +135,8 @@ export class Run {
 
   /** Stops the stream until the user decides; gives the decisions by call id. */
   async ask(requests: PermissionRequest[]): Promise<Record<string, string>> {
+    // The calls show as begun, and the question takes them away again until it is answered.
+    for (const { id, tool, target } of requests) this.tell('tool_call_start', { id, index: this.#nextIndex++, tool_call_start: { name: tool, input: { path: target } } })
     this.#decisions = Promise.withResolvers()
     this.turn.status = 'stopped'
     this.turn.permission_requests = requests
@@ -145,6 +168,11 @@ export class Run {
     this.#wake()
   }
 
+  /** Breaks the connection of everyone who follows; the reply goes on. */
+  breakStreams() {
+    for (const response of this.#responses) response.destroy()
+  }
+
   // ── What the routes do ───────────────────────────────────────────────
 
   /** Streams everything from now on; `withSnapshot` first tells what there is already. */
@@ -155,8 +183,10 @@ export class Run {
       startEvents(response)
       if (snapshot) response.write(`event: content_snapshot\ndata: ${JSON.stringify(snapshot)}\n\n`)
       const heartbeat = setInterval(() => response.write(': still here\n\n'), 15_000)
+      this.#responses.add(response)
       const end = () => {
         clearInterval(heartbeat)
+        this.#responses.delete(response)
         this.#listeners.delete(sendRest)
         response.end()
         resolve()
@@ -202,6 +232,20 @@ export class Run {
   /** The last event has been told. */
   finish() {
     this.#close()
+  }
+
+  async #write(item: Item, markdown: string): Promise<void> {
+    const rest = words(markdown)
+    try {
+      while (rest.length) {
+        await this.#pause()
+        const word = rest.shift()!
+        item.text += word
+        this.tell('content_delta', { index: this.#indexes.get(item), delta: word })
+      }
+    } finally {
+      if (rest.length) this.leaveUnsaid(rest.join(''))
+    }
   }
 
   #close() {

@@ -1,5 +1,6 @@
 import { type Area, kept, refuse } from '../area.ts'
-import { answerAsAssistant, type Script } from '../assistant/index.ts'
+import { answerAsAssistant } from '../assistant/index.ts'
+import type { Script } from '../assistant/scene.ts'
 import type { Service } from '../index.ts'
 import { Ended, Run } from '../run.ts'
 import { contextOf, type Item, newTurn, type Turn } from '../turns.ts'
@@ -42,7 +43,7 @@ export default {
       chat.last_used_image_generator_id = wish.image_generator_id ?? chat.last_used_image_generator_id
       chat.last_used_video_generator_id = wish.video_generator_id ?? chat.last_used_video_generator_id
 
-      const run = start(service, chat, turnFor(service, chat, wish))
+      const run = start(service, chat, turnFor(service, chat, wish), wish.continue ? (reply) => reply.goOn() : undefined)
       return run.follow(Boolean(wish.continue))
     },
     'GET /chats/:id/stream': ({ service, params }) => {
@@ -90,9 +91,9 @@ function turnFor(service: Service, chat: Chat, wish: MessageBody): Turn {
   return turn
 }
 
-function start(service: Service, chat: Chat, turn: Turn): Run {
+function start(service: Service, chat: Chat, turn: Turn, given?: Script): Run {
   const run = new Run({ turn, pace: () => service.pace, now: service.now })
-  const script = nextScripts(service).shift() ?? answerAsAssistant
+  const script = nextScripts(service).shift() ?? given ?? answerAsAssistant
   runs(service).set(chat.id, run)
   turn.status = 'streaming'
   chat.last_activity_at = service.now().toISOString()

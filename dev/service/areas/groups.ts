@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { type Area, found, kept } from '../area.ts'
 import type { Service } from '../index.ts'
 import { chats, summary } from './chats.ts'
@@ -6,11 +7,36 @@ interface Group { id: number; name: string; is_collapsed: boolean; chat_ids: str
 
 export const groups = kept((): Group[] => [])
 
+interface GroupPlan { id: string; status: 'proposed' | 'applied' | 'cancelled'; note: string; groups: { name: string; is_new: boolean; chats: { id: string; title: string }[] }[] }
+
+const plans = kept((): GroupPlan[] => [])
+
+/** How the assistant would sort the chats that lie in no group. */
+export function proposeGroups(service: Service): GroupPlan {
+  const loose = chats(service).filter((chat) => !chat.is_hidden && !groups(service).some((group) => group.chat_ids.includes(chat.id)))
+  const pieces = [['Работа и учёба', loose.filter((_, index) => index % 2 === 0)], ['Дом и отдых', loose.filter((_, index) => index % 2 === 1)]] as const
+  const plan: GroupPlan = {
+    id: randomUUID(), status: 'proposed', note: 'Рабочее отдельно, личное отдельно.',
+    groups: pieces.map(([name, members]) => ({ name, is_new: true, chats: members.map(({ id, name: title }) => ({ id, title })) })),
+  }
+  plans(service).push(plan)
+  return plan
+}
+
 export default {
   user: {
+    'GET /group-plans/:id': ({ service, params }) => ({ data: planOf(service, params.id) }),
+    'POST /group-plans/:id/apply': ({ service, params }) => {
+      const plan = planOf(service, params.id)
+      for (const { name, chats: members } of plan.groups) groups(service).push({ id: nextId(service), name, is_collapsed: false, chat_ids: members.map(({ id }) => id) })
+      plan.status = 'applied'
+      return { data: plan }
+    },
+    'POST /group-plans/:id/cancel': ({ service, params }) => ({ data: Object.assign(planOf(service, params.id), { status: 'cancelled' }) }),
+
     'GET /chat-groups': ({ service }) => ({ data: groups(service).map((group) => withChats(service, group)) }),
     'POST /chat-groups': ({ service, body }) => {
-      const group = { id: Math.max(0, ...groups(service).map(({ id }) => id)) + 1, name: body<{ name: string }>().name, is_collapsed: false, chat_ids: [] }
+      const group = { id: nextId(service), name: body<{ name: string }>().name, is_collapsed: false, chat_ids: [] }
       groups(service).push(group)
       return { data: withChats(service, group) }
     },
@@ -35,4 +61,12 @@ export default {
 
 function withChats(service: Service, { chat_ids: ids, ...group }: Group) {
   return { ...group, chats: ids.flatMap((id) => chats(service).filter((chat) => chat.id === id).map(summary)) }
+}
+
+function nextId(service: Service): number {
+  return Math.max(0, ...groups(service).map(({ id }) => id)) + 1
+}
+
+function planOf(service: Service, id: string | undefined): GroupPlan {
+  return found(plans(service).find((plan) => plan.id === id), 'Такого плана нет')
 }

@@ -1,10 +1,11 @@
-import type { Chat } from '../areas/chats.ts'
-import type { Service } from '../index.ts'
-import type { Run } from '../run.ts'
+import { loadFolder } from '../folder.ts'
+import { answerAnyQuestion } from './any-question.ts'
+import type { Scene, Script } from './scene.ts'
 
-/** How a reply goes, step by step. */
-export type Script = (reply: Run, place: { service: Service; chat: Chat }) => Promise<void>
+const scenes = (await loadFolder<Scene[]>(new URL('./scenes/', import.meta.url))).flat()
 
-export const answerAsAssistant: Script = async (reply) => {
-  await reply.say(`Спасибо за вопрос! Вы написали: «${reply.question}».\n\nВот с чего можно начать:\n\n- записать главное одной фразой;\n- отложить всё, что подождёт до завтра;\n- сделать первый шаг прямо сейчас.`)
+/** The scripted assistant: words of the question choose the scene. */
+export const answerAsAssistant: Script = (reply, place) => {
+  const scene = scenes.find(({ when, fits }) => when.test(reply.question) && (fits?.(place) ?? true))
+  return (scene?.play ?? answerAnyQuestion)(reply, place)
 }
