@@ -41,9 +41,10 @@ export interface PermissionRequest {
   mode: 'read' | 'edit' | 'full' | 'auto' | 'bypass'
   tool: string
   target?: string
+  reason?: string
   workspace?: string
   level?: string
-  auto?: unknown
+  auto?: { reason: string }
   browser?: { site: string; action: string; sensitive: boolean }
 }
 

@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto'
+import type { ChatPolicy } from '../../../code-protocol/tools.ts'
 import { type Area, found, kept, refuse } from '../area.ts'
 import type { Service } from '../index.ts'
 import type { Turn } from '../turns.ts'
 import { assistants } from './assistants.ts'
+
+export type FolderPolicy = ChatPolicy | 'bypass'
 
 export interface Chat {
   id: string
@@ -18,7 +21,7 @@ export interface Chat {
   assistant_id: number
   device_id: string | null
   workspace_id: string | null
-  device_policy: string | null
+  device_policy: FolderPolicy | null
   browser_device_id: string | null
   browser_policy: string | null
   workspace_grants: Record<string, string>

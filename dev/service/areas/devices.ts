@@ -7,7 +7,7 @@ import { tokenOf } from '../access.ts'
 import { answer, type Area, found, kept, refuse } from '../area.ts'
 import { DeviceConnection, type Greeting } from '../device.ts'
 import type { Service } from '../index.ts'
-import { chatOf, summary } from './chats.ts'
+import { chatOf, type FolderPolicy, summary } from './chats.ts'
 
 interface Device {
   id: number
@@ -112,7 +112,7 @@ export default {
     },
 
     'PATCH /chats/:id/device': ({ service, params, body }) => {
-      const { device_id: deviceId, workspace_id: workspaceId, policy } = body<{ device_id: string | null; workspace_id: string | null; policy: string }>()
+      const { device_id: deviceId, workspace_id: workspaceId, policy } = body<{ device_id: string | null; workspace_id: string | null; policy: FolderPolicy }>()
       return { data: summary(Object.assign(chatOf(service, params.id), { device_id: deviceId, workspace_id: workspaceId, device_policy: policy })) }
     },
     'PATCH /chats/:id/browser': ({ service, params, body }) => {

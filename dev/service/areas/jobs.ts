@@ -1,0 +1,48 @@
+import type { ChatJobInfo, JobOutputResult } from '../../../code-protocol/tools.ts'
+import { type Area, found, refuse } from '../area.ts'
+import type { DeviceConnection } from '../device.ts'
+import type { Service } from '../index.ts'
+import { type Chat, chatOf } from './chats.ts'
+import { connectionOf } from './devices.ts'
+
+/** Background jobs that the assistant started on the chat's computer. */
+export default {
+  chat: {
+    'GET /chats/:id/jobs': ({ service, params }) => {
+      const chat = chatOf(service, params.id)
+      const connection = connectionOf(service, chat.device_id)
+      return { jobs: jobsOf(connection, chat).map(asSent), online: Boolean(connection) }
+    },
+    'GET /chats/:id/jobs/:job/output': async ({ service, params, query }) => {
+      const { chat, connection } = jobPlace(service, params.id, params.job)
+      const answered = await connection.call({ tool: 'job_output', params: { jobId: params.job, since: Number(query.get('since')) || 0 }, context: contextOf(chat) })
+      if (!answered.ok) return refuse(409, answered.error.message)
+      const { output, job } = answered.result as JobOutputResult
+      return { output, job: asSent(job) }
+    },
+    'POST /chats/:id/jobs/:job/stop': async ({ service, params }) => {
+      const { chat, connection } = jobPlace(service, params.id, params.job)
+      const answered = await connection.call({ tool: 'job_stop', params: { jobId: params.job, by: 'user' }, context: contextOf(chat) })
+      return answered.ok ? { status: 'stopped' } : refuse(409, answered.error.message)
+    },
+  },
+} satisfies Area
+
+function jobPlace(service: Service, chatId: string | undefined, jobId: string | undefined) {
+  const chat = chatOf(service, chatId)
+  const connection = connectionOf(service, chat.device_id) ?? refuse(409, 'Устройство не на связи')
+  found(jobsOf(connection, chat).find(({ id }) => id === jobId), 'Такой задачи нет')
+  return { chat, connection }
+}
+
+function jobsOf(connection: DeviceConnection | undefined, chat: Chat): ChatJobInfo[] {
+  return connection?.jobs.filter(({ chatId }) => chatId === chat.id) ?? []
+}
+
+function asSent(job: Omit<ChatJobInfo, 'chatId'>) {
+  return { ...job, cwd: job.cwd || '.', ports: [] }
+}
+
+function contextOf(chat: Chat) {
+  return { chatId: chat.id, workspaceId: chat.workspace_id ?? undefined, policy: 'full' as const }
+}
