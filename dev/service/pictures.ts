@@ -11,8 +11,17 @@ const PALETTES: Palette[] = [
   { top: [240, 178, 160], horizon: [252, 226, 190], sun: [255, 250, 240], near: [112, 58, 74], far: [216, 146, 140] },
 ]
 
+const painted = new Map<string, Buffer>()
+
 /** Hills before a low sun: another landscape for every name, always the same for one. */
-export function paintLandscape(name: string, width = 768, height = 768, { withoutSky = false } = {}): Buffer {
+export function paintLandscape(name: string, width = 768, height = 768, options: { withoutSky?: boolean } = {}): Buffer {
+  const key = JSON.stringify([name, width, height, options])
+  const picture = painted.get(key) ?? paint(name, width, height, options)
+  painted.set(key, picture)
+  return picture
+}
+
+function paint(name: string, width: number, height: number, { withoutSky = false }: { withoutSky?: boolean }): Buffer {
   const seed = [...name].reduce((hash, letter) => Math.imul(hash ^ letter.codePointAt(0)!, 16_777_619) >>> 0, 2_166_136_261)
   const { top, horizon, sun, near, far } = PALETTES[seed % PALETTES.length]!
   const phase = ((seed >>> 12) % 1000) / 159

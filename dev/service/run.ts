@@ -146,6 +146,15 @@ export class Run {
     return Promise.race([this.#decisions.promise, aborted])
   }
 
+  /** Puts the talk so far into a few words. */
+  async compact(summary: string, tokensBefore: number, tokensAfter: number): Promise<void> {
+    this.tell('compaction_start', {})
+    for (const _word of words(summary)) await this.#pause()
+    const compaction = { summary, tokens_before: tokensBefore, tokens_after: tokensAfter, trimmed: false }
+    this.#add({ type: 'compaction', compaction })
+    this.tell('compaction_stop', { compaction })
+  }
+
   /** Takes back everything from the given piece on. */
   retract(from: Item) {
     const index = this.#indexes.get(from)
@@ -175,10 +184,10 @@ export class Run {
 
   // ── What the routes do ───────────────────────────────────────────────
 
-  /** Streams everything from now on; `withSnapshot` first tells what there is already. */
-  follow(withSnapshot: boolean): WriteResponse {
-    let next = this.#log.length
-    const snapshot = withSnapshot && { content: structuredClone(this.turn.partial_output).map((item, position) => ({ ...item, _idx: this.#indexes.get(this.turn.partial_output[position]!) })) }
+  /** Streams what is told: all of it, what comes from now on, or that after a snapshot of what there is already. */
+  follow(start: 'beginning' | 'now' | 'snapshot'): WriteResponse {
+    let next = start === 'beginning' ? 0 : this.#log.length
+    const snapshot = start === 'snapshot' && { content: structuredClone(this.turn.partial_output).map((item, position) => ({ ...item, _idx: this.#indexes.get(this.turn.partial_output[position]!) })) }
     return (response) => new Promise((resolve) => {
       startEvents(response)
       if (snapshot) response.write(`event: content_snapshot\ndata: ${JSON.stringify(snapshot)}\n\n`)
@@ -219,7 +228,7 @@ export class Run {
     this.turn.status = 'streaming'
     this.turn.permission_requests = []
     this.#isOpen = true
-    const stream = this.follow(false)
+    const stream = this.follow('now')
     this.#decisions?.resolve(decisions)
     this.#decisions = undefined
     return stream

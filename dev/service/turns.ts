@@ -72,7 +72,9 @@ export function textOf(items: Item[]): string {
   return items.filter(({ type }) => type === 'text').map((item) => String(item.text)).join('\n\n')
 }
 
-export function contextOf(turns: Turn[]): ContextUsage {
+/** What the model has to read for the next turn: nothing from before the last compaction. */
+export function contextOf(all: Turn[]): ContextUsage {
+  const turns = all.slice(Math.max(0, all.findLastIndex(({ kind }) => kind === 'compaction')))
   const lengthOf = (items: Item[]) => Math.ceil(JSON.stringify(items).length / 4)
   const messages = turns.reduce((sum, turn) => sum + lengthOf(turn.input) + lengthOf(turn.output.length ? turn.output : turn.partial_output), 0)
   const breakdown = { instruction: 1800, tools: 4200, summary: 0, messages, tool_results: 0, files: 0 }

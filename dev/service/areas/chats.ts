@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ChatPolicy } from '../../../code-protocol/tools.ts'
 import { type Area, found, kept, refuse } from '../area.ts'
 import type { Service } from '../index.ts'
+import { seedConversations } from '../seed/chats.ts'
 import type { Turn } from '../turns.ts'
 import { assistants } from './assistants.ts'
 
@@ -36,7 +37,10 @@ export interface Chat {
 const PAGE = 30
 const TURNS_AT_ONCE = 20
 
-export const chats = kept((): Chat[] => [])
+export const chats = kept((service): Chat[] => seedConversations(service).map(({ conversation, at, turns }) => {
+  const { name, isPinned = false, isUnread, hasComputer } = conversation
+  return makeChat(service, { name, is_pinned: isPinned, activity: isUnread ? 'unread' : null, created_at: turns[0]!.created_at, last_activity_at: at, workspace_mode: hasComputer ? 'cloud' : null, turns })
+}))
 
 export function makeChat(service: Service, given: Partial<Chat> = {}): Chat {
   const now = service.now().toISOString()

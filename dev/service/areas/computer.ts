@@ -2,18 +2,15 @@ import { randomUUID } from 'node:crypto'
 import { posix } from 'node:path'
 import { answer, type Area, found, kept, refuse } from '../area.ts'
 import type { Service } from '../index.ts'
-import { chatOf } from './chats.ts'
+import { chatOf, chats } from './chats.ts'
 
 interface Computer { files: Record<string, string>; checkpoints: { id: string; kind: 'turn' | 'restore'; turnId: number | null; createdAt: string; skipped: string[]; files: Record<string, string> }[] }
 
-/** The cloud computers of chats, by chat id. */
-const computers = kept(() => new Map<string, Computer>())
-
-/** Gives a chat a computer of its own with these files. */
-export function addComputer(service: Service, chatId: string, files: Record<string, string>, turnId: number | null = null) {
-  const checkpoint = { id: randomUUID(), kind: 'turn' as const, turnId, createdAt: service.now().toISOString(), skipped: [], files: {} }
-  computers(service).set(chatId, { files, checkpoints: [checkpoint] })
-}
+/** The computers of the chats that have one. */
+const computers = kept((service) => new Map(chats(service).filter(({ workspace_mode: mode }) => mode === 'cloud').map((chat): [string, Computer] => [chat.id, {
+  files: { 'смета.csv': 'Статья;Сумма\nПлитка;22200\nКлей;3240\nРабота;26400\n', 'чеки/плитка.txt': 'Плитка 12 м², 22 200 ₽\n' },
+  checkpoints: [{ id: randomUUID(), kind: 'turn', turnId: chat.turns[0]?.id ?? null, createdAt: chat.last_activity_at, skipped: [], files: {} }],
+}])))
 
 export default {
   chat: {

@@ -3,7 +3,7 @@ import { answerAsAssistant } from '../assistant/index.ts'
 import type { Script } from '../assistant/scene.ts'
 import type { Service } from '../index.ts'
 import { Ended, Run } from '../run.ts'
-import { contextOf, type Item, newTurn, type Turn } from '../turns.ts'
+import { contextOf, type Item, newTurn, textOf, type Turn } from '../turns.ts'
 import { type Chat, chatOf, chats, makeChat } from './chats.ts'
 
 interface MessageBody {
@@ -43,12 +43,13 @@ export default {
       chat.last_used_image_generator_id = wish.image_generator_id ?? chat.last_used_image_generator_id
       chat.last_used_video_generator_id = wish.video_generator_id ?? chat.last_used_video_generator_id
 
-      const run = start(service, chat, turnFor(service, chat, wish), wish.continue ? (reply) => reply.goOn() : undefined)
-      return run.follow(Boolean(wish.continue))
+      const turn = turnFor(service, chat, wish)
+      const script = wish.continue ? goOn : wish.compact ? compact : undefined
+      return start(service, chat, turn, script).follow(wish.continue ? 'snapshot' : 'beginning')
     },
     'GET /chats/:id/stream': ({ service, params }) => {
       const run = runs(service).get(chatOf(service, params.id).id)
-      return run && !run.isWaiting ? run.follow(true) : refuse(404, 'Сейчас ничего не пишется')
+      return run && !run.isWaiting ? run.follow('snapshot') : refuse(404, 'Сейчас ничего не пишется')
     },
     'POST /chats/:id/resume': ({ service, params, body }) => {
       const run = runs(service).get(chatOf(service, params.id).id)
@@ -71,6 +72,13 @@ export default {
     },
   },
 } satisfies Area
+
+const goOn: Script = (reply) => reply.goOn()
+
+const compact: Script = (reply, { chat }) => {
+  const summary = `О чём шла речь: ${chat.turns.filter(({ kind }) => !kind).map(({ input }) => textOf(input)).join('; ')}`
+  return reply.compact(summary, contextOf(chat.turns.slice(0, -1)).tokens, contextOf([]).tokens + Math.ceil(summary.length / 4))
+}
 
 /** The turn that a request speaks of: a new one, or the last one once more. */
 function turnFor(service: Service, chat: Chat, wish: MessageBody): Turn {
@@ -117,6 +125,7 @@ async function perform(service: Service, chat: Chat, run: Run, script: Script): 
       ended = new Ended('turn_failed', { reason: 'internal', continuable: false }, { status: 'failed', retryable: true })
     }
   }
+  nameAfterFirstTurn(chat, run)
   turn.context = contextOf(chat.turns)
   Object.assign(turn, { status: 'completed', completed_at: service.now().toISOString(), permission_requests: [] }, ended?.outcome)
   if (turn.status === 'completed') [turn.output, turn.partial_output] = [turn.partial_output, []]
@@ -127,6 +136,16 @@ async function perform(service: Service, chat: Chat, run: Run, script: Script): 
   run.tell(ended?.event ?? 'turn_complete', { ...about, ...ended?.data })
   run.finish()
   service.push(`chat.${chat.id}`, turn.status === 'failed' ? 'turn.failed' : 'turn.completed')
+}
+
+/** A chat is created under its first message; then the service finds a shorter name. */
+function nameAfterFirstTurn(chat: Chat, run: Run) {
+  if (chat.turns.length > 1 || !run.question.startsWith(chat.name.slice(0, 50))) return
+  const [sentence = ''] = run.question.trim().split(/[.!?\n]/)
+  const name = sentence.length > 40 ? `${sentence.slice(0, 40).replace(/\s+\S*$/, '')}…` : sentence
+  if (!name || name === chat.name) return
+  chat.name = name
+  run.tell('chat_name', { chat_name: name })
 }
 
 export function setActivity(service: Service, chat: Chat, activity: Chat['activity']) {

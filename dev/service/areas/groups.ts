@@ -5,7 +5,10 @@ import { chats, summary } from './chats.ts'
 
 interface Group { id: number; name: string; is_collapsed: boolean; chat_ids: string[] }
 
-export const groups = kept((): Group[] => [])
+export const groups = kept((service): Group[] => [
+  { id: 1, name: 'Работа', is_collapsed: false, chat_ids: named(service, 'Письмо клиенту о переносе сроков', 'Собеседование на продакта', 'Резюме на английском') },
+  { id: 2, name: 'Дом и семья', is_collapsed: true, chat_ids: named(service, 'Смета ремонта кухни', 'Почему небо голубое', 'Подарок папе на юбилей') },
+])
 
 interface GroupPlan { id: string; status: 'proposed' | 'applied' | 'cancelled'; note: string; groups: { name: string; is_new: boolean; chats: { id: string; title: string }[] }[] }
 
@@ -69,4 +72,8 @@ function nextId(service: Service): number {
 
 function planOf(service: Service, id: string | undefined): GroupPlan {
   return found(plans(service).find((plan) => plan.id === id), 'Такого плана нет')
+}
+
+function named(service: Service, ...names: string[]): string[] {
+  return names.flatMap((name) => chats(service).filter((chat) => chat.name === name).map(({ id }) => id))
 }

@@ -50,10 +50,10 @@ export const schedules = kept((service): Schedule[] => [
 ])
 
 /** The task that the assistant proposes in a chat. */
-export function proposeSchedule(service: Service, chatId: string): Schedule {
+export function proposeSchedule(service: Service, chatId: string, wish: string): Schedule {
   const schedule = makeSchedule(service, {
-    title: 'Утренняя сводка', schedule: 'каждый день в 8:00', source_chat: chatId, has_connectors: true,
-    prompt: 'Собери погоду, главное из новостей и мои дела на сегодня. Уложись в десять строк.',
+    title: 'Напоминание', schedule: 'каждый день в 8:00', source_chat: chatId, has_connectors: true,
+    prompt: `Просьба из чата: «${wish}». Напиши коротко и дружелюбно.`,
   })
   schedules(service).push(schedule)
   return schedule

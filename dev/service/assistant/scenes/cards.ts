@@ -20,7 +20,7 @@ export default [
   {
     when: /напомин|по расписанию|каждое утро|каждый день|remind|every morning/i,
     play: async (reply, { service, chat }) => {
-      await reply.use('ext_create_schedule', { title: 'Утренняя сводка' }, () => content(`SCHEDULE PROPOSAL ${proposeSchedule(service, chat.id).id} waits for the user's decision`))
+      await reply.use('ext_create_schedule', { title: 'Напоминание' }, () => content(`SCHEDULE PROPOSAL ${proposeSchedule(service, chat.id, reply.question).id} waits for the user's decision`))
       await reply.say('Предлагаю такую задачу. Если всё верно, нажмите «Создать».', 'Here is the task. If it looks right, press “Create”.')
     },
   },
