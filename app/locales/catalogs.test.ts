@@ -1,4 +1,5 @@
-import { readFileSync } from 'node:fs'
+import { globSync, readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 import { createParser } from '@intlify/message-compiler'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { createI18n } from 'vue-i18n'
@@ -36,6 +37,15 @@ describe.each([...CATALOGS, 'desktop-linux'])('%s', (namespace) => {
     }
     expect(faults).toEqual([])
   })
+})
+
+test('every key that the interface asks for has a text', () => {
+  const known = new Set(CATALOGS.flatMap((namespace) => [...flatten(readCatalog(`ru/${namespace}.json`)).keys()]))
+  const asked = new RegExp(`(?:\\bt\\(\\s*|keypath=)['"]((?:${CATALOGS.join('|')})\\.[\\w.]+)['"]`, 'g')
+  const app = fileURLToPath(new URL('..', import.meta.url))
+  const missing = globSync('**/*.{ts,vue}', { cwd: app }).flatMap((file) =>
+    [...readFileSync(app + file, 'utf8').matchAll(asked)].filter(([, key]) => !known.has(key!)).map(([, key]) => `${file}: ${key}`))
+  expect(missing).toEqual([])
 })
 
 test('every Linux text replaces one of the desktop texts', () => {
