@@ -6,16 +6,28 @@ import type { DispatchOutcome } from './calls.ts'
 import { BridgeClient, type BridgeClientOptions, type ClientEvent } from './connection.ts'
 import type { DeviceTools } from './device-tools.ts'
 
+const ENVIRONMENT: DeviceEnvironment = {
+  collectedAt: '2026-12-31T00:00:00.000Z',
+  os: { family: 'linux', name: 'Linux', version: null, arch: 'x64', kernel: null },
+  locale: null,
+  timezone: null,
+  resources: { memoryMb: 1, cpus: 1, diskFreeMb: null },
+  shells: [],
+  python: { system: null, managed: null },
+  tools: [],
+  missing: [],
+  elevation: { method: 'none', privileged: false },
+  isolation: { available: [], enforced: false },
+}
+
 /** Tools that have nothing to tell; a test gives those that it is about. */
 export function quietTools(given: Partial<DeviceTools> = {}): DeviceTools {
   return {
     dispatchTool: async () => outcome(null),
     capabilities: () => ['list_dir'],
     gitInfo: async () => null,
-    getEnvironment: async () => ({ collectedAt: 'now' }) as DeviceEnvironment,
-    onEnvironmentChange: () => () => undefined,
-    readRootInstructions: async () => [],
-    rootInstructionsSignature: async () => '',
+    environment: { getEnvironment: async () => ENVIRONMENT, onEnvironmentChange: () => () => undefined },
+    rules: { readRootInstructions: async () => [], rootInstructionsSignature: async () => '' },
     jobs: {
       running: false,
       onFinished: () => () => undefined,

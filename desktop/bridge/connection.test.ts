@@ -2,12 +2,14 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ErrorCode } from '../../code-protocol/errors.ts'
 import { ClientMessage } from '../../code-protocol/messages.ts'
+import type { JobInfo } from '../../code-protocol/tools.ts'
 import { bridge } from '../../dev/service/areas/devices.ts'
 import type { DeviceConnection } from '../../dev/service/device.ts'
 import { Backoff } from './backoff.ts'
 import type { DispatchTool } from './calls.ts'
 import { outcome, startClient, type ClientBench } from './client.fixture.ts'
 import { playCuts } from './cuts.fixture.ts'
+import type { JobFinishedEvent } from './device-tools.ts'
 import { fail } from './errors.ts'
 import { testFolder } from './folder.fixture.ts'
 import { openWorkspace } from './workspace.ts'
@@ -91,11 +93,11 @@ test('the folder watch tells only of what changed', async () => {
 })
 
 test('a job that ends without a connection is reported on the next one, before the list of jobs', async () => {
-  let finish: (event: never) => void = () => undefined
+  let finish: (event: JobFinishedEvent) => void = () => undefined
   const jobs = {
     running: false, snapshot: () => [], stopWorkspace: () => undefined, shutdown: () => undefined,
     onChange: () => () => undefined,
-    onFinished: (listener: (event: never) => void) => {
+    onFinished: (listener: typeof finish) => {
       finish = listener
       return () => undefined
     },
@@ -103,7 +105,8 @@ test('a job that ends without a connection is reported on the next one, before t
   const { client, device, next } = await connected({ tools: { jobs } })
   device.close()
   await vi.waitFor(() => expect(client.connected).toBe(false))
-  finish({ chatId: '1', job: {}, tail: 'конец' } as never)
+  const job: JobInfo = { id: 'job_1', command: 'make', cwd: '', state: 'exited', exitCode: 0, startedAt: '', endedAt: '', isolation: 'none', outputBytes: 0 }
+  finish({ chatId: '1', job, tail: 'конец' })
   const again = next()
   client.reconnect()
   const { frames } = await again
@@ -177,8 +180,8 @@ test('file bytes travel in both directions, in chunks that fit, ahead of call an
   })
   const file = Buffer.alloc(10_000, 'Файл')
   const answer = await device.call(call, { file })
-  expect(answer.ok && answer.bytes?.equals(Buffer.concat([file, file]))).toBe(true)
-  const sizes = device.frames.filter(({ type }) => type === 'blob.chunk').map(({ seq, data, last }) => [seq, Buffer.from(String(data), 'base64').length, last])
+  expect(answer.ok && answer.file?.equals(Buffer.concat([file, file]))).toBe(true)
+  const sizes = device.frames.filter((frame) => frame.type === 'blob.chunk').map(({ seq, data, last }) => [seq, Buffer.from(data, 'base64').length, last])
   expect(sizes).toEqual([[0, 11_928, false], [1, 8072, true]])
   expect(await device.call(call, { file: Buffer.alloc(0) })).toMatchObject({ ok: true })
   expect(device.frames.slice(-2)).toMatchObject([{ type: 'blob.chunk', seq: 0, data: '', last: true }, { type: 'tool.result' }])
@@ -216,7 +219,7 @@ test('an answer that comes after its connection does not reach the next one', as
   await vi.waitFor(() => expect(client.connected).toBe(true))
   gate.resolve()
   await wait(50)
-  expect(frames.filter(({ id }) => id === 'a')).toEqual([])
+  expect(frames.filter((frame) => 'id' in frame && frame.id === 'a')).toEqual([])
 })
 
 test('cut at random moments, each call runs once and is answered once at most', async () => {

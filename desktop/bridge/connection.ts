@@ -55,7 +55,7 @@ interface Link {
 export class BridgeClient {
   private readonly options: BridgeClientOptions
   private readonly workspaces: Map<string, Workspace>
-  private readonly jobReports: JobReports
+  private readonly jobReports: JobReports | undefined
   private readonly backoff = new Backoff()
   private readonly started = new StartedCalls()
   private link: Link | undefined
@@ -67,7 +67,8 @@ export class BridgeClient {
   constructor(options: BridgeClientOptions) {
     this.options = options
     this.workspaces = new Map(options.workspaces.map((workspace) => [workspace.id, workspace]))
-    this.jobReports = new JobReports(options.tools.jobs, (message) => this.send(message))
+    const { jobs } = options.tools
+    this.jobReports = jobs && new JobReports(jobs, (message) => this.send(message))
   }
 
   get connected(): boolean {
@@ -85,10 +86,11 @@ export class BridgeClient {
   start(): void {
     this.stopped = false
     if (!this.subscriptions.length) {
-      this.subscriptions = [
-        this.jobReports.follow(),
-        this.options.tools.onEnvironmentChange((environment) => this.send({ v: 1, type: 'device.environment', id: ulid(), environment })),
+      const following = [
+        this.jobReports?.follow(),
+        this.options.tools.environment?.onEnvironmentChange((environment) => this.send({ v: 1, type: 'device.environment', id: ulid(), environment })),
       ]
+      this.subscriptions = following.filter((unsubscribe) => unsubscribe !== undefined)
     }
     this.reconnect()
   }
@@ -230,7 +232,7 @@ export class BridgeClient {
     link.socket.watchSilence(this.options.silenceTimeoutMs ?? 3 * heartbeatIntervalMs)
     this.backoff.reset()
     link.publisher.start(this.options.workspaceWatchMs ?? WATCH_MS)
-    this.jobReports.onConnected()
+    this.jobReports?.onConnected()
     this.options.onEvent({ type: 'connected', deviceId })
   }
 

@@ -32,7 +32,7 @@ export async function playCuts(cuts: number, seed: number): Promise<CutsReport> 
     const params: Order = { id, ms: below(12), heedsCancel: random() < 0.5, size: random() < 0.3 ? below(5_000_000) : 0 }
     device.send({ type: 'tool.call', id, tool: 'run_command', params, timeoutMs: random() < 0.1 ? 5 : 10_000, context: { policy: 'full' } })
   }
-  const answersOn = (device: DeviceConnection) => device.frames.filter(({ type }) => type === 'tool.result' || type === 'tool.error')
+  const answersOn = (device: DeviceConnection) => device.frames.filter((frame) => frame.type === 'tool.result' || frame.type === 'tool.error')
 
   let connecting = bench.next()
   bench.client.start()
@@ -61,7 +61,7 @@ export async function playCuts(cuts: number, seed: number): Promise<CutsReport> 
   const faults = [
     ...last.ok ? [] : [`the last call failed: ${last.error.code}`],
     ...repeated(runs).map((id) => `${id} ran more than once`),
-    ...repeated(answers.map(({ id }) => id!)).map((id) => `${id} was answered more than once`),
+    ...repeated(answers.map(({ id }) => id)).map((id) => `${id} was answered more than once`),
   ]
   return { calls: asked.length, results: answers.filter(({ type }) => type === 'tool.result').length, faults }
 }

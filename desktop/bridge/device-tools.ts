@@ -12,16 +12,25 @@ export interface DeviceTools {
   /** The names that the service may call, then what else this device can do. */
   capabilities: () => string[]
   gitInfo: (root: string) => Promise<WorkspaceVcs | null>
-  getEnvironment: () => Promise<DeviceEnvironment>
-  onEnvironmentChange: (listener: (environment: DeviceEnvironment) => void) => Unsubscribe
+  rules?: ProjectRules
+  environment?: EnvironmentProbe
+  jobs?: Jobs
+}
+
+export interface ProjectRules {
   readRootInstructions: (root: string) => Promise<InstructionFile[]>
   /** Changes whenever a rule file of the root does. */
   rootInstructionsSignature: (root: string) => Promise<string>
-  jobs: Jobs
+}
+
+export interface EnvironmentProbe {
+  getEnvironment: () => Promise<DeviceEnvironment>
+  onEnvironmentChange: (listener: (environment: DeviceEnvironment) => void) => Unsubscribe
 }
 
 export type JobFinishedEvent = Pick<JobEventMessage, 'chatId' | 'job' | 'tail' | 'by'>
 
+/** The background jobs. */
 export interface Jobs {
   readonly running: boolean
   onFinished: (listener: (event: JobFinishedEvent) => void) => Unsubscribe

@@ -10,7 +10,7 @@ const GREETING_GIT_MS = 5000
 
 interface PublisherOptions {
   workspaces: ReadonlyMap<string, Workspace>
-  tools: Pick<DeviceTools, 'gitInfo' | 'getEnvironment' | 'readRootInstructions' | 'rootInstructionsSignature'>
+  tools: Pick<DeviceTools, 'gitInfo' | 'environment' | 'rules'>
   send: (message: ClientMessage) => boolean
 }
 
@@ -64,14 +64,15 @@ export class Publisher {
   }
 
   async publishInstructions(folders: Workspace[]): Promise<void> {
-    const { readRootInstructions, rootInstructionsSignature } = this.options.tools
+    const { rules } = this.options.tools
+    if (!rules) return
     for (const { id, root } of folders) {
       try {
-        if (await rootInstructionsSignature(root) === this.sentRules.get(id)) continue
-        const files = await readRootInstructions(root)
+        if (await rules.rootInstructionsSignature(root) === this.sentRules.get(id)) continue
+        const files = await rules.readRootInstructions(root)
         const isSent = this.options.send({ v: 1, type: 'workspace.instructions', id: ulid(), workspaceId: id, files })
         // Reading can find imported files, and the signature then counts them too.
-        if (isSent) this.sentRules.set(id, await rootInstructionsSignature(root))
+        if (isSent) this.sentRules.set(id, await rules.rootInstructionsSignature(root))
       } catch (error) {
         logFailure('[bridge] правила проекта не прочитались', id, error)
       }
@@ -80,8 +81,8 @@ export class Publisher {
 
   private async publishEnvironment(): Promise<void> {
     try {
-      const environment = await this.options.tools.getEnvironment()
-      this.options.send({ v: 1, type: 'device.environment', id: ulid(), environment })
+      const environment = await this.options.tools.environment?.getEnvironment()
+      if (environment) this.options.send({ v: 1, type: 'device.environment', id: ulid(), environment })
     } catch (error) {
       logFailure('[bridge] профиль среды не собрался', error)
     }
