@@ -42,6 +42,8 @@ export interface Call {
   bytes: Buffer
   /** The JSON body as the type that the handler expects; an empty record without one. */
   body: <T>() => T
+  /** A file of a multipart form. */
+  file: (field: string) => Promise<File | null>
   request: IncomingMessage
 }
 

@@ -50,7 +50,7 @@ export function createAnswering(service: Service, areas: Area[], meet: (asked: A
   }
 }
 
-async function handle(routes: Route[], asked: Asked, call: Omit<Call, 'params' | 'body'>): Promise<unknown> {
+async function handle(routes: Route[], asked: Asked, call: Omit<Call, 'params' | 'body' | 'file'>): Promise<unknown> {
   try {
     const pieces = asked.path.split('/')
     const route = routes.find((candidate) => candidate.method === asked.method && fits(candidate.pieces, pieces))
@@ -61,7 +61,7 @@ async function handle(routes: Route[], asked: Asked, call: Omit<Call, 'params' |
     }
     if (route.needsToken && !signedIn(call.service, call.headers)) return refuse(401, 'Войдите, чтобы продолжить')
     const params = Object.fromEntries(route.pieces.flatMap((piece, index) => piece.startsWith(':') ? [[piece.slice(1), decodeURIComponent(pieces[index]!)]] : []))
-    return await route.handler({ ...call, params, body: <T>() => (asked.body ?? {}) as T })
+    return await route.handler({ ...call, params, body: <T>() => (asked.body ?? {}) as T, file: (field) => fileOf(call, field) })
   } catch (error) {
     if (error instanceof Refusal) return answer(error.status, error.body)
     console.error(`[service] ${call.method} ${call.path}:`, error)
@@ -136,6 +136,11 @@ async function readBody(request: IncomingMessage): Promise<Buffer> {
   const pieces: Buffer[] = []
   for await (const piece of request) pieces.push(piece as Buffer)
   return Buffer.concat(pieces)
+}
+
+async function fileOf({ bytes, headers }: Pick<Call, 'bytes' | 'headers'>, field: string): Promise<File | null> {
+  const form = await new Response(new Uint8Array(bytes), { headers: { 'Content-Type': headers['content-type'] ?? '' } }).formData()
+  return form.get(field) as File | null
 }
 
 function parsed(bytes: Buffer): unknown {

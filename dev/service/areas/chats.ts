@@ -3,7 +3,7 @@ import type { ChatPolicy } from '../../../code-protocol/tools.ts'
 import { type Area, found, kept, refuse } from '../area.ts'
 import type { Service } from '../index.ts'
 import { seedConversations } from '../seed/chats.ts'
-import type { Turn } from '../turns.ts'
+import { type Turn, textOf } from '../turns.ts'
 import { assistants } from './assistants.ts'
 
 export type FolderPolicy = ChatPolicy | 'bypass'
@@ -36,6 +36,8 @@ export interface Chat {
 
 const PAGE = 30
 const TURNS_AT_ONCE = 20
+/** Around what a search found. */
+const MARKS = ['\uE000', '\uE001']
 
 export const chats = kept((service): Chat[] => seedConversations(service).map(({ conversation, at, turns }) => {
   const { name, isPinned = false, isUnread, hasComputer } = conversation
@@ -56,6 +58,10 @@ export function chatOf(service: Service, id: string | undefined): Chat {
   return found(chats(service).find((chat) => chat.id === id), 'Такого чата нет')
 }
 
+export function nextTurnId(service: Service): number {
+  return Math.max(0, ...chats(service).flatMap(({ turns }) => turns.map(({ id }) => id))) + 1
+}
+
 /** A chat as lists show it. */
 export function summary({ turns: _turns, ...chat }: Chat) {
   return chat
@@ -71,6 +77,19 @@ export default {
       if (after && !start) refuse(404, 'Такого чата нет')
       const pinned = query.get('skip_pinned') ? [] : newestFirst.filter((chat) => chat.is_pinned)
       return { data: [...pinned, ...others.slice(start, start + PAGE)].map(summary), last_chat_id: others.at(-1)?.id ?? null }
+    },
+    'DELETE /chats': ({ service }) => {
+      chats(service).splice(0)
+      service.push('user.1', 'chat.deleted')
+    },
+    'GET /chats/search': ({ service, query }) => {
+      const wanted = (query.get('q') ?? '').toLowerCase()
+      const hits = chats(service).filter((chat) => !chat.is_hidden && !chat.persona).flatMap((chat) => {
+        const turn = chat.turns.find(({ input, output }) => textOf([...input, ...output]).toLowerCase().includes(wanted))
+        if (!turn && !chat.name.toLowerCase().includes(wanted)) return []
+        return [{ chat: summary(chat), match: turn ? { turn_id: turn.id, snippet: marked(textOf([...turn.input, ...turn.output]), wanted) } : { turn_id: null, field: 'name' } }]
+      })
+      return { data: hits.reverse().slice(0, 20), highlight: MARKS }
     },
     'GET /chats/:id': ({ service, params }) => {
       const chat = chatOf(service, params.id)
@@ -103,10 +122,24 @@ export default {
       return { data: turns.filter(({ id }) => id < from).slice(-TURNS_AT_ONCE) }
     },
     'DELETE /chats/:id/turns/:turn': ({ service, params }) => {
-      const chat = chatOf(service, params.id)
-      const turn = found(chat.turns.find(({ id }) => id === Number(params.turn)))
-      chat.turns.splice(chat.turns.indexOf(turn), 1)
+      const { turns } = chatOf(service, params.id)
+      turns.splice(turns.indexOf(turnOf(service, params)), 1)
     },
+    'PUT /chats/:id/turns/:turn/feedback': ({ service, params, body }) => {
+      const { rating, comment = null } = body<{ rating: 'like' | 'dislike'; comment?: string }>()
+      return { data: turnOf(service, params).feedback = { rating, comment, is_final: comment !== null } }
+    },
+    'DELETE /chats/:id/turns/:turn/feedback': ({ service, params }) => { turnOf(service, params).feedback = null },
     'PATCH /chats/:id/compaction': ({ service, params, body }) => ({ data: summary(Object.assign(chatOf(service, params.id), body<{ auto_compaction: boolean }>())) }),
   },
 } satisfies Area
+
+function turnOf(service: Service, { id, turn }: Record<string, string>): Turn {
+  return found(chatOf(service, id).turns.find((one) => one.id === Number(turn)), 'Такого хода нет')
+}
+
+function marked(content: string, wanted: string): string {
+  const at = content.toLowerCase().indexOf(wanted)
+  const end = at + wanted.length
+  return `${content.slice(Math.max(0, at - 40), at)}${MARKS[0]}${content.slice(at, end)}${MARKS[1]}${content.slice(end, end + 60)}`
+}

@@ -4,7 +4,7 @@ import type { Script } from '../assistant/scene.ts'
 import type { Service } from '../index.ts'
 import { Ended, Run } from '../run.ts'
 import { contextOf, type Item, newTurn, textOf, type Turn } from '../turns.ts'
-import { type Chat, chatOf, chats, makeChat } from './chats.ts'
+import { type Chat, chatOf, chats, makeChat, nextTurnId } from './chats.ts'
 
 interface MessageBody {
   input?: Item[]
@@ -92,8 +92,7 @@ function turnFor(service: Service, chat: Chat, wish: MessageBody): Turn {
     if (!last?.continuable) return refuse(409, 'Продолжать нечего', { error: 'nothing_to_continue' })
     return Object.assign(last, fresh)
   }
-  const id = Math.max(0, ...chats(service).flatMap(({ turns }) => turns.map((turn) => turn.id))) + 1
-  const turn = newTurn(id, wish.compact ? [] : wish.input ?? [], service.now().toISOString())
+  const turn = newTurn(nextTurnId(service), wish.compact ? [] : wish.input ?? [], service.now().toISOString())
   if (wish.compact) turn.kind = 'compaction'
   chat.turns.push(turn)
   return turn

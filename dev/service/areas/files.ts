@@ -1,6 +1,7 @@
 import { extname } from 'node:path'
 import { type Answer, answer, type Area, type Call, found, kept } from '../area.ts'
 import type { Service } from '../index.ts'
+import { paintLandscape } from '../pictures.ts'
 
 export interface StoredFile {
   id: number
@@ -50,14 +51,15 @@ export default {
     'GET /file/:id': (call) => download(call, found(files(call.service).find(({ id }) => id === Number(call.params.id)), 'Такого файла нет')),
   },
   site: {
+    // Found pictures come through the site, so that their hosts don't see the user.
+    'GET /api/search-image': ({ query }) => answer(200, paintLandscape(query.get('url') ?? '', 480, 320), { 'Content-Type': 'image/png' }),
     'GET /storage/files/:file': (call) => download(call, found(files(call.service).find(({ id }) => id === parseInt(call.params.file!)), 'Такого файла нет')),
   },
 } satisfies Area
 
-async function upload({ service, bytes, headers }: Call): Promise<StoredFile> {
-  const form = await new Response(new Uint8Array(bytes), { headers: { 'Content-Type': headers['content-type'] ?? '' } }).formData()
-  const file = found(form.get('file') as File | null, 'Файл не пришёл')
-  return storeFile(service, file.name, file.type || 'application/octet-stream', new Uint8Array(await file.arrayBuffer()), { isUpload: true })
+async function upload(call: Call): Promise<StoredFile> {
+  const file = found(await call.file('file'), 'Файл не пришёл')
+  return storeFile(call.service, file.name, file.type || 'application/octet-stream', new Uint8Array(await file.arrayBuffer()), { isUpload: true })
 }
 
 /** Players ask for pieces: `Range: bytes=0-`. */

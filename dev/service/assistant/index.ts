@@ -1,11 +1,13 @@
 import { loadFolder } from '../folder.ts'
 import { answerAnyQuestion } from './any-question.ts'
+import { answerInCharacter } from './in-character.ts'
 import type { Scene, Script } from './scene.ts'
 
 const scenes = (await loadFolder<Scene[]>(new URL('./scenes/', import.meta.url))).flat()
 
 /** The scripted assistant: words of the question choose the scene. */
 export const answerAsAssistant: Script = (reply, place) => {
+  if (place.chat.persona) return answerInCharacter(reply, place)
   const scene = scenes.find(({ when, fits }) => when.test(reply.question) && (fits?.(place) ?? true))
   return (scene?.play ?? answerAnyQuestion)(reply, place)
 }

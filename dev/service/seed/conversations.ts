@@ -73,6 +73,7 @@ export const conversations: Conversation[] = [
     name: 'Подарок папе на юбилей', age: 150,
     turns: [['Папе 60, любит рыбалку и старые фильмы. Бюджет до 10 тысяч', 'Мне нравится идея **вечера из его юности**: оцифрованная семейная плёнка, старый фильм на большом экране и термос с гравировкой для рыбалки. Оцифровка — около 3 000 ₽, термос — 2 500 ₽. Остальное — торт и все, кого он рад видеть.']],
   },
+  { name: 'Английский по слову в день', age: 170, turns: words() },
 ]
 
 /** Short talks of the weeks before. */
@@ -83,3 +84,16 @@ export const olderTopics = [
   'Резюме на английском', 'Как пересадить фикус', 'Сценарий короткого ролика', 'Подготовка к экзамену по физике', 'Правила настольной игры', 'Отзыв о гостинице',
   'Уборка за выходные', 'Первый рассказ', 'Что посадить в тени', 'Письмо в управляющую компанию', 'Загадки для квеста',
 ]
+
+/** A talk long enough to scroll back through. */
+function words(): [string, string][] {
+  const cards = [
+    ['cozy', 'уютный', 'The kitchen is small but cozy.'], ['to postpone', 'отложить', 'Let’s postpone the meeting until Friday.'], ['a draft', 'черновик', 'This is only the first draft.'],
+    ['reliable', 'надёжный', 'He is a reliable friend.'], ['to figure out', 'разобраться', 'I need a day to figure it out.'], ['a neighbour', 'сосед', 'Our neighbour grows roses.'],
+    ['eventually', 'в конце концов', 'Eventually we found the key.'], ['to borrow', 'взять на время', 'May I borrow your umbrella?'], ['a shortcut', 'короткий путь', 'I know a shortcut through the park.'],
+  ]
+  return Array.from({ length: 36 }, (_, index): [string, string] => {
+    const [word, translation, example] = cards[index % cards.length]!
+    return [`Слово № ${index + 1}`, `**${word}** — ${translation}.\n\n> ${example}`]
+  })
+}

@@ -8,6 +8,13 @@ const RESULTS = [
 
 export default [
   {
+    when: /календар|встреч|calendar|meeting/i,
+    play: async (reply) => {
+      await reply.use('mcp_3f9a1c07_list_events', { day: 'today', _intent: 'Смотрю встречи на сегодня' }, () => content('10:00 Планёрка\n15:30 Звонок с Ольгой'))
+      await reply.say('Сегодня у вас две встречи: в 10:00 планёрка и в 15:30 звонок с Ольгой. Между ними почти пять часов — хорошее время для главного дела.', 'You have two meetings today: a stand-up at 10:00 and a call with Olga at 15:30.')
+    },
+  },
+  {
     when: /найди|поищи|новост|погод|search|look up/i,
     play: async (reply) => {
       await reply.think('**Ищу свежие источники**\n\nНужны расписание, время в пути и погода — проверю по нескольким сайтам.')
