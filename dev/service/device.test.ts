@@ -31,7 +31,7 @@ test('a computer links itself, is greeted and answers a call with a file', async
 
   const answered = await (await connected).call({ tool: 'import_file', params: { path: 'a.txt' }, context: { policy: 'read' } })
   expect(answered).toMatchObject({ ok: true, result: { path: 'a.txt' } })
-  expect(answered.bytes?.toString()).toBe('содержимое')
+  expect(answered.file?.toString()).toBe('содержимое')
 
   const stranger = new WebSocket(bridgeUrl, { headers: { authorization: 'Bearer nobody' } })
   expect(String(await once(stranger, 'error'))).toContain('401')

@@ -5,14 +5,14 @@ import type { ErrorCode } from '../../code-protocol/errors.ts'
 import type { InstructionFile } from '../../code-protocol/instructions.ts'
 import type { ToolCallRequest, ToolCallResponse } from '../../code-protocol/internal.ts'
 import { DEFAULT_LIMITS } from '../../code-protocol/limits.ts'
-import { ClientMessage, type HelloAckMessage, type HelloMessage, PROTOCOL_VERSION, type WorkspaceAddResultMessage, type WorkspaceInfo } from '../../code-protocol/messages.ts'
+import { ClientMessage, type HelloAckMessage, type HelloMessage, PROTOCOL_VERSION, safeParseFrame, type WorkspaceAddResultMessage, type WorkspaceInfo } from '../../code-protocol/messages.ts'
 import { type ChatJobInfo, POLICY_RANK } from '../../code-protocol/tools.ts'
 
 /** Any tool name is let through, to see it refused. */
 export type DeviceCall = Omit<ToolCallRequest, 'tool'> & { tool: string }
 
 /** With the file that came along with the result, if any. */
-export type DeviceAnswer = ToolCallResponse & { bytes?: Buffer }
+export type DeviceAnswer = ToolCallResponse & { file?: Buffer }
 
 export interface CallOptions {
   /** A file for the call, sent ahead of it. */
@@ -28,7 +28,7 @@ export interface CallOptions {
 /** What the service tells a device about itself when it connects. */
 export type Greeting = Pick<HelloAckMessage, 'heartbeatIntervalMs' | 'limits'>
 
-export interface Frame { type: string; id?: string; [field: string]: unknown }
+type FrameOf<Type extends ClientMessage['type']> = Extract<ClientMessage, { type: Type }>
 
 interface RunningCall { chunks: Buffer[]; onProgress: CallOptions['onProgress']; answer: (response: DeviceAnswer) => void }
 
@@ -45,13 +45,13 @@ export class DeviceConnection {
   /** Background jobs as the device last told of them. */
   jobs: ChatJobInfo[] = []
   /** Every frame that came, the greeting first. */
-  readonly frames: Frame[] = []
-  /** Those that break the protocol. They count for nothing. */
-  readonly invalid: Frame[] = []
+  readonly frames: ClientMessage[] = []
+  /** What came and was no frame of the protocol. */
+  readonly invalid: string[] = []
   #socket: WebSocket
   #calls = new Map<string, RunningCall>()
   #questions = new Map<string, (result: Pick<WorkspaceAddResultMessage, 'ok' | 'workspace' | 'reason'>) => void>()
-  #listeners = new Set<(frame: Frame) => void>()
+  #listeners = new Set<(frame: ClientMessage) => void>()
 
   constructor(deviceId: string, socket: WebSocket, hello: HelloMessage) {
     this.deviceId = deviceId
@@ -117,12 +117,12 @@ export class DeviceConnection {
   }
 
   /** Gives the next frame of this type. */
-  next(type: string): Promise<Frame> {
+  next<Type extends ClientMessage['type']>(type: Type): Promise<FrameOf<Type>> {
     return new Promise((resolve) => {
-      const listener = (frame: Frame) => {
+      const listener = (frame: ClientMessage) => {
         if (frame.type !== type) return
         this.#listeners.delete(listener)
-        resolve(frame)
+        resolve(frame as FrameOf<Type>)
       }
       this.#listeners.add(listener)
     })
@@ -140,11 +140,13 @@ export class DeviceConnection {
   }
 
   #take(text: string) {
-    const frame = JSON.parse(text) as Frame
+    const frame = safeParseFrame(text, ClientMessage)
+    if (!frame) {
+      console.warn('[service] the device sent no valid frame:', text.slice(0, 300))
+      return void this.invalid.push(text)
+    }
     this.frames.push(frame)
-    const valid = ClientMessage.safeParse(frame).data
-    if (valid) this.#apply(valid)
-    else this.invalid.push(frame)
+    this.#apply(frame)
     for (const listener of this.#listeners) listener(frame)
   }
 
@@ -154,7 +156,7 @@ export class DeviceConnection {
       case 'tool.progress': this.#calls.get(frame.id)?.onProgress?.(frame.stream, frame.chunk); break
       case 'tool.result': {
         const call = this.#calls.get(frame.id)
-        call?.answer({ ok: true, result: frame.result, meta: frame.meta, ...(call.chunks.length > 0 && { bytes: Buffer.concat(call.chunks) }) })
+        call?.answer({ ok: true, result: frame.result, meta: frame.meta, ...(call.chunks.length > 0 && { file: Buffer.concat(call.chunks) }) })
         break
       }
       case 'tool.error': this.#calls.get(frame.id)?.answer({ ok: false, error: frame.error }); break

@@ -36,6 +36,7 @@ export const assistants = kept(() => [
 export default {
   user: {
     'GET /products': () => ({ data: { products: [{ key: 'chat', slug: 'chat' }], default: 'chat' } }),
+    'GET /assistants': ({ service }) => ({ data: [{ id: 1, name: 'Каждый день', assistants: assistants(service) }] }),
     'GET /assistants/:slug': ({ service, params }) => ({ data: bySlug(assistants(service), params.slug!) }),
     'PUT /assistants/:id/preferences': ({ service, params, body }) => {
       const { preferences } = found(assistants(service).find(({ id }) => id === Number(params.id)))
@@ -43,6 +44,7 @@ export default {
     },
   },
   public: {
+    'GET /assistants': ({ service }) => ({ data: [{ id: 1, name: 'Каждый день', assistants: assistants(service) }] }),
     'GET /assistants/:slug': ({ service, params }) => ({ data: bySlug(assistants(service), params.slug!) }),
   },
 } satisfies Area

@@ -39,10 +39,10 @@ export async function useDevice<Name extends ToolName>(reply: Run, { service, ch
     const answered = await connection.call({ tool, params, context, timeoutMs: 120_000 }, { signal: reply.signal, onProgress })
     if (!answered.ok) throw new Error(`[${answered.error.code}] ${answered.error.message}`)
     result = answered.result as ToolResult<Name>
-    if (!answered.bytes) return content(JSON.stringify(result))
+    if (!answered.file) return content(JSON.stringify(result))
     const isPicture = tool === 'browser_screenshot'
     const { name = 'снимок.png', mime = 'image/png' } = answered.result as { name?: string; mime?: string }
-    return content(JSON.stringify(result), { type: 'file', file: { ...fileRecord(storeFile(service, name, mime, answered.bytes)), view: isPicture } })
+    return content(JSON.stringify(result), { type: 'file', file: { ...fileRecord(storeFile(service, name, mime, answered.file)), view: isPicture } })
   }, id)
   return result
 }
