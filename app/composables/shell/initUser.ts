@@ -1,0 +1,59 @@
+import { useServiceUnavailable } from '~/composables/shell/useServiceUnavailable'
+import { useUserToken } from '~/composables/shell/useTokens'
+import { type UserState, useUserState } from '~/composables/shell/useUserState'
+import { type BalanceRecord, useChatsStore } from '~/stores/chats'
+import { isServiceDown, requestStatus } from '~/utils/shell/request-status'
+
+type Profile = Partial<Omit<UserState, 'balance'>> & BalanceRecord
+
+/** Loads the signed-in user once per page. Without a valid token the interface stays in view mode. */
+export async function initUser(): Promise<void> {
+  const user = useUserState()
+  const token = useUserToken()
+  user.value.is_guest = false
+  user.value.view_mode = !token.value
+  if (token.value) await loadProfile(user.value, token)
+  user.value.initialized = true
+}
+
+async function loadProfile(user: UserState, token: Ref<string | null>) {
+  const since = Date.now()
+  try {
+    const { data } = await $fetch<{ data: Profile }>('/profile', {
+      baseURL: useRuntimeConfig().public.apiUrl,
+      retry: 0,
+      headers: { Accept: 'application/json', Authorization: `Bearer ${token.value}` },
+    })
+    Object.assign(user, profileFields(data))
+    useChatsStore().applyProfileBalance(data, since)
+  } catch (failure) {
+    user.view_mode = true
+    if (requestStatus(failure) === 401) {
+      token.value = null
+      useState<boolean>('sessionEnded').value = true
+    }
+    if (isServiceDown(failure)) useServiceUnavailable().value = true
+  }
+}
+
+/** What the profile says about the user; features that older services don't name keep their usual setting. */
+function profileFields(profile: Profile): Partial<UserState> {
+  const { id, name, email, phone, avatar, avatar_url, domain, ref, created_at, package: plan, organization } = profile
+  return {
+    id, name, email, phone, avatar, avatar_url, domain, ref, created_at, package: plan, organization,
+    gallery_enabled: profile.gallery_enabled ?? true,
+    apps_enabled: profile.apps_enabled ?? true,
+    own_assistants_enabled: profile.own_assistants_enabled ?? true,
+    pricing_page: profile.pricing_page ?? true,
+    address_by_name: profile.address_by_name ?? true,
+    balance_packages_available: profile.balance_packages_available ?? false,
+    has_payments: profile.has_payments ?? false,
+    sign_in_notice: profile.sign_in_notice ?? false,
+    name_prompt: profile.name_prompt ?? false,
+    adult_content: profile.adult_content ?? false,
+    personas_enabled: profile.personas_enabled ?? false,
+    appearance: profile.appearance ?? null,
+    experiments: profile.experiments ?? {},
+    locale: profile.locale ?? null,
+  }
+}

@@ -1,0 +1,3 @@
+export default defineNuxtRouteMiddleware((to) => {
+  if (!to.matched.length) return navigateTo('/')
+})
