@@ -61,6 +61,8 @@ export default defineNuxtConfig({
   icon: { provider: 'none', clientBundle: { scan: true, sizeLimitKb: 512 } },
   i18n,
 
+  // No redirect rules to fetch, and the error page decides itself when an update makes it reload.
+  experimental: { appManifest: false, emitRouteChunkError: 'manual' },
   spaLoadingTemplate: 'spa-loading-template.html',
   devtools: { enabled: false },
   telemetry: false,

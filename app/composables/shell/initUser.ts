@@ -6,17 +6,19 @@ import { isServiceDown, requestStatus } from '~/utils/shell/request-status'
 
 type Profile = Partial<Omit<UserState, 'balance'>> & BalanceRecord
 
-/** Loads the signed-in user once per page. Without a valid token the interface stays in view mode. */
-export async function initUser(): Promise<void> {
+/** Loads the signed-in user. Without a valid token the interface stays in view mode. False when the service is down. */
+export async function initUser(): Promise<boolean> {
   const user = useUserState()
   const token = useUserToken()
   user.value.is_guest = false
   user.value.view_mode = !token.value
-  if (token.value) await loadProfile(user.value, token)
+  const isUp = !token.value || await loadProfile(user.value, token)
+  if (!isUp) useServiceUnavailable().value = true
   user.value.initialized = true
+  return isUp
 }
 
-async function loadProfile(user: UserState, token: Ref<string | null>) {
+async function loadProfile(user: UserState, token: Ref<string | null>): Promise<boolean> {
   const since = Date.now()
   try {
     const { data } = await $fetch<{ data: Profile }>('/profile', {
@@ -26,13 +28,14 @@ async function loadProfile(user: UserState, token: Ref<string | null>) {
     })
     Object.assign(user, profileFields(data))
     useChatsStore().applyProfileBalance(data, since)
+    return true
   } catch (failure) {
     user.view_mode = true
     if (requestStatus(failure) === 401) {
       token.value = null
       useState<boolean>('sessionEnded').value = true
     }
-    if (isServiceDown(failure)) useServiceUnavailable().value = true
+    return !isServiceDown(failure)
   }
 }
 

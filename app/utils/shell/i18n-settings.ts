@@ -11,6 +11,8 @@ export const i18n = {
   restructureDir: 'app',
   langDir: 'locales',
   vueI18n: 'i18n.config.ts',
+  // The build compiles the catalogs.
+  bundle: { dropMessageCompiler: true },
   locales: [
     { code: 'ru' as const, language: 'ru-RU', name: 'Русский', files: files('ru') },
     { code: 'en' as const, language: 'en-US', name: 'English', files: files('en') },

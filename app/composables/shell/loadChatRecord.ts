@@ -1,0 +1,13 @@
+import { buildApiOptions } from '~/composables/shell/useRequestOptions'
+import type { ChatRecord } from '~/utils/chat/records'
+
+/** Puts a chat's record where its screen looks for it, asking the service once; false when there is none. */
+export async function loadChatRecord(uuid: string, path: string): Promise<boolean> {
+  const chat = useState<ChatRecord | null>(`chat.${uuid}`, () => null)
+  if (chat.value) return true
+  try {
+    const { data } = await $fetch<{ data?: ChatRecord }>(path, buildApiOptions())
+    chat.value = data ?? null
+  } catch { /* Nobody's chat, or a vanished one. */ }
+  return chat.value !== null
+}

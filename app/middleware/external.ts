@@ -1,0 +1,2 @@
+/** Assistants of other sites are open to everybody. */
+export default defineNuxtRouteMiddleware(() => {})

@@ -1,0 +1,138 @@
+import { gzipSync } from 'node:zlib'
+import type { Page } from '@playwright/test'
+import { expect, test } from './support/journey.ts'
+
+const start = (page: Page) => page.getByRole('textbox')
+
+test('the app opens with each list asked for once', async ({ page, service }) => {
+  await page.goto('/')
+  await expect(start(page)).toBeVisible()
+  await expect(page.locator('#vesk-splash')).toHaveCount(0)
+  await expect.poll(() => service.asked('GET /chat-groups').length).toBe(1)
+  expect(service.asked('GET /chats')).toHaveLength(1)
+  expect(service.asked('GET /profile')).toHaveLength(1)
+})
+
+test('the first screen costs less than 300 KB of script', async ({ page }) => {
+  const sizes: Promise<number>[] = []
+  page.on('response', (response) => {
+    if (response.request().resourceType() === 'script') sizes.push(response.body().then((body) => gzipSync(body).length))
+  })
+  await page.goto('/', { waitUntil: 'networkidle' })
+  const total = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
+  expect(total).toBeGreaterThan(50_000)
+  expect(total).toBeLessThan(300 * 1024)
+})
+
+test('a signed-in user has no use for the sign-in page, and Back does not lead to it', async ({ page }) => {
+  await page.goto('/assistants')
+  await page.goto('/login')
+  await expect(page).toHaveURL('/')
+  await page.goBack()
+  await expect(page).toHaveURL('/assistants')
+})
+
+test.describe('nobody is signed in', () => {
+  test.use({ signedIn: false })
+
+  test('every page leads to the sign-in page, and no profile is asked for', async ({ page, service }) => {
+    await page.goto('/tasks')
+    await expect(page).toHaveURL('/login')
+    expect(service.asked('GET /profile')).toHaveLength(0)
+  })
+})
+
+test('while the service is away the app waits, and goes on by itself', async ({ page, service, context }) => {
+  service.reply('GET /profile', 503, undefined, {}, 2)
+  await page.goto('/tasks')
+  await expect(page.getByRole('heading', { name: 'Небольшая пауза' })).toBeVisible()
+  await page.evaluate(() => { Object.assign(window, { sameVisit: true }) })
+  expect((await context.cookies()).some(({ name }) => name === 'user_token')).toBe(true)
+
+  await page.getByRole('button', { name: 'Проверить сейчас' }).click()
+  await expect(page.getByText('Проверим снова через')).toBeVisible()
+  await page.getByRole('button', { name: 'Проверить сейчас' }).click()
+  await expect(page.getByRole('heading', { name: 'Небольшая пауза' })).toBeHidden()
+  await expect(page).toHaveURL('/tasks')
+  expect(await page.evaluate(() => 'sameVisit' in window)).toBe(true)
+})
+
+test('a refused token is forgotten', async ({ page, service, context }) => {
+  service.reply('GET /profile', 401)
+  await page.goto('/')
+  await expect(page).toHaveURL('/login')
+  expect((await context.cookies()).some(({ name }) => name === 'user_token')).toBe(false)
+})
+
+for (const [from, to] of [
+  ['/devices?code=AB', '/?settings=devices&link_code=AB'],
+  ['/devices', '/?settings=devices'],
+  ['/chat/5', '/'],
+  ['/nowhere/at/all', '/'],
+  ['/?payment=success', '/?payment=success'],
+]) {
+  test(`${from} leads to ${to}`, async ({ page }) => {
+    await page.goto(from!)
+    await expect(page).toHaveURL(to!)
+    await expect(start(page)).toBeVisible()
+  })
+}
+
+test('a page that an update has replaced is loaded anew once, not for ever', async ({ page }) => {
+  await page.goto('/', { waitUntil: 'networkidle' })
+  const known = new Set(await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name)))
+  await page.route('**/_nuxt/*.js', (route) => (known.has(route.request().url()) ? route.continue() : route.abort()))
+  let loads = 0
+  page.on('request', (request) => { if (request.isNavigationRequest()) loads++ })
+
+  await page.evaluate(() => { location.assign('/gallery') })
+  await expect.poll(() => loads).toBe(2)
+  await expect(page.getByRole('heading', { name: 'Вышло обновление' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Обновить страницу' })).toBeVisible()
+  expect(loads).toBe(2)
+})
+
+test.describe('toasts', () => {
+  const toast = (page: Page) => page.getByRole('status').filter({ hasText: 'Сохранено' })
+
+  test.beforeEach(async ({ page }) => {
+    await page.goto('/')
+    await expect(start(page)).toBeVisible()
+    await showToast(page, { title: 'Сохранено', color: 'success', duration: 60_000 })
+    await expect(toast(page)).toBeVisible()
+  })
+
+  test('swiped a little it stays, swiped far it goes', async ({ page }) => {
+    const swipe = async (distance: number) => {
+      const { x, y, height } = (await toast(page).boundingBox())!
+      await page.mouse.move(x + 150, y + height / 2)
+      await page.mouse.down()
+      await page.mouse.move(x + 150 + distance, y + height / 2, { steps: 5 })
+      await page.mouse.up()
+    }
+    await swipe(80)
+    await expect(toast(page)).toHaveCSS('translate', '0px')
+    await swipe(91)
+    await expect(toast(page)).toBeHidden()
+  })
+
+  test('its time stands still under the pointer', async ({ page }) => {
+    const timer = () => toast(page).locator('.toast-ring circle').evaluate((ring) => ring.getAnimations()[0]!.playState)
+    expect(await timer()).toBe('running')
+    await toast(page).hover()
+    await expect.poll(timer).toBe('paused')
+    await page.mouse.move(5, 790)
+    await expect.poll(timer).toBe('running')
+    await toast(page).locator('.toast-ring circle').evaluate((ring) => { ring.getAnimations()[0]!.finish() })
+    await expect(toast(page)).toBeHidden()
+  })
+})
+
+/** As any screen does, through the kit's queue. */
+async function showToast(page: Page, toast: Record<string, unknown>) {
+  await page.evaluate((added) => {
+    const root = document.querySelector('#__nuxt') as unknown as { __vue_app__: { $nuxt: { payload: { state: Record<string, unknown[]> } } } }
+    const { state } = root.__vue_app__.$nuxt.payload
+    state.$stoasts = [...state.$stoasts ?? [], { id: 'test', open: true, ...added }]
+  }, toast)
+}
