@@ -47,7 +47,8 @@ const SECRETS: [kind: string, find: Find][] = [
   ['bearer', values(/bearer(?=\s)/gi, /\s+([\w.~+/=-]{16,})/y)],
   ['secret', values(
     /(?:secret|token|passwd|password|(?:api|access|private)[_-]?key|credential)[\w.-]*/gi,
-    /["']?\s*[:=]\s*["']?([\w+/=-]{12,})/y,
+    // JSON within a JSON text has its quotes escaped.
+    /\\*["']?\s*[:=]\s*\\*["']?([\w+/=-]{12,})/y,
   )],
 ]
 

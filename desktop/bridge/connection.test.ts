@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ErrorCode } from '../../code-protocol/errors.ts'
 import { ClientMessage } from '../../code-protocol/messages.ts'
+import { SECRETS } from '../../code-protocol/secrets.fixture.ts'
 import type { JobInfo } from '../../code-protocol/tools.ts'
 import { bridge } from '../../dev/service/areas/devices.ts'
 import type { DeviceConnection } from '../../dev/service/device.ts'
@@ -187,20 +188,20 @@ test('file bytes travel in both directions, in chunks that fit, ahead of call an
   expect(device.frames.slice(-2)).toMatchObject([{ type: 'blob.chunk', seq: 0, data: '', last: true }, { type: 'tool.result' }])
 })
 
-test('what a call and its failure quote leaves without its secrets', async () => {
+test('no secret leaves in a failure or a log line', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => undefined)
-  const secret = `ghp_${'aB3'.repeat(12)}`
+  const quoted = SECRETS.map(({ text }) => text).join('\n')
   const dispatchTool: DispatchTool = async (tool) => {
-    if (tool === 'read_file') return fail('internal', `Не вышло: ${secret}`, { output: secret })
-    throw new Error(secret)
+    if (tool === 'read_file') return fail('internal', `Не вышло: ${quoted}`, { output: quoted })
+    throw Object.assign(new Error(quoted), { output: quoted })
   }
   const { device } = await connected({ workspaces: [await folder()], tools: { dispatchTool } })
-  expect(await device.call(call)).toMatchObject({ error: { message: 'Не вышло: [REDACTED:github-token]' } })
+  expect(await device.call(call)).toMatchObject({ error: { message: expect.stringContaining('Не вышло: [REDACTED:private-key]') } })
   expect(await device.call({ ...call, tool: 'list_dir' })).toMatchObject({ error: { message: 'Внутренняя ошибка клиента' } })
-  expect(JSON.stringify(device.frames)).not.toContain(secret)
-  expect(log).toHaveBeenCalledTimes(2)
-  expect(String(log.mock.calls)).toContain('[bridge] внутренняя ошибка тула list_dir')
-  expect(String(log.mock.calls)).not.toContain(secret)
+  const lines = log.mock.calls.join('\n')
+  expect(lines).toContain('[bridge] внутренняя ошибка тула list_dir')
+  const sent = JSON.stringify(device.frames)
+  expect(SECRETS.filter(({ secret }) => lines.includes(secret) || sent.includes(JSON.stringify(secret).slice(1, -1)))).toEqual([])
 })
 
 test('an answer that comes after its connection does not reach the next one', async () => {

@@ -132,31 +132,28 @@ export class BridgeClient {
   }
 
   private connect(): void {
-    const { bridgeUrl: url, token, silenceTimeoutMs = DEFAULT_LIMITS.heartbeatTimeoutMs } = this.options
-    let socket: BridgeSocket
     try {
-      socket = new BridgeSocket({ url, token, silenceTimeoutMs, maxFrameBytes: this.maxFrameBytes }, {
-        onOpen: () => this.greet(link),
-        onText: (text) => this.onMessage(link, parseServerMessage(text)),
-        onRefused: (status) => {
-          if (status === 401) this.unauthorized('Токен устройства недействителен — подключите компьютер заново')
-          else this.options.onEvent({ type: 'warning', message: `HTTP ${status}` })
-        },
-        onError: (message) => this.options.onEvent({ type: 'warning', message }),
-        onClose: (code, reason) => this.onClose(code, reason),
-      })
+      this.link = this.openLink()
     } catch (error) {
       // An address that is none: nothing will come of it, but the app goes on.
       this.options.onEvent({ type: 'warning', message: (error as Error).message })
-      return this.onClose(1006, '')
+      this.onClose(1006, '')
     }
-    const link = this.createLink(socket)
-    this.link = link
   }
 
-  private createLink(socket: BridgeSocket): Link {
-    const { workspaces, started } = this
-    const { tools, onEvent } = this.options
+  private openLink(): Link {
+    const { maxFrameBytes, workspaces, started } = this
+    const { bridgeUrl: url, token, tools, onEvent, silenceTimeoutMs = DEFAULT_LIMITS.heartbeatTimeoutMs } = this.options
+    const socket = new BridgeSocket({ url, token, maxFrameBytes, silenceTimeoutMs }, {
+      onOpen: () => this.greet(link),
+      onText: (text) => this.onMessage(link, parseServerMessage(text)),
+      onRefused: (status) => {
+        if (status === 401) this.unauthorized('Токен устройства недействителен — подключите компьютер заново')
+        else onEvent({ type: 'warning', message: `HTTP ${status}` })
+      },
+      onError: (message) => onEvent({ type: 'warning', message }),
+      onClose: (code, reason) => this.onClose(code, reason),
+    })
     const link: Link = {
       socket,
       isAcknowledged: false,
@@ -186,8 +183,8 @@ export class BridgeClient {
     if (code === CloseCode.UNSUPPORTED_VERSION) {
       this.options.onEvent({ type: 'warning', message: 'Сервер не поддерживает эту версию приложения — обновите Vesk Ai' })
     }
-    this.options.onEvent({ type: 'disconnected', code, reason })
     this.reconnectTimer = setTimeout(() => this.connect(), this.backoff.next())
+    this.options.onEvent({ type: 'disconnected', code, reason })
   }
 
   private unauthorized(message: string): void {

@@ -24,7 +24,7 @@ export class DeviceStore {
   readonly deviceFile: string
   readonly workspacesFile: string
   private readonly seal: Seal
-  private lastChange: Promise<unknown> = Promise.resolve()
+  private lastUse: Promise<unknown> = Promise.resolve()
 
   constructor(dir: string, seal: Seal) {
     this.deviceFile = join(dir, 'device.json')
@@ -60,7 +60,11 @@ export class DeviceStore {
     await rm(this.deviceFile, { force: true })
   }
 
-  async loadRoots(): Promise<string[]> {
+  loadRoots(): Promise<string[]> {
+    return this.inTurn(() => this.readRoots())
+  }
+
+  private async readRoots(): Promise<string[]> {
     const stored = await readJson(this.workspacesFile) as { roots?: unknown } | null
     if (!Array.isArray(stored?.roots)) return []
     return stored.roots.filter((root): root is string => typeof root === 'string' && root.trim() !== '')
@@ -77,17 +81,22 @@ export class DeviceStore {
     return this.changeRoots((roots) => (roots.includes(root) ? roots.filter((other) => other !== root) : roots))
   }
 
-  /** One change after the other, so that none loses another's folder. Resolves to whether there was one. */
+  /** Resolves to whether there was anything to change. */
   private changeRoots(change: (roots: string[]) => string[]): Promise<boolean> {
-    const changing = this.lastChange.then(async () => {
-      const roots = await this.loadRoots()
+    return this.inTurn(async () => {
+      const roots = await this.readRoots()
       const changed = change(roots)
       if (changed === roots) return false
       await writePrivate(this.workspacesFile, { roots: changed })
       return true
     })
-    this.lastChange = changing.catch(() => undefined)
-    return changing
+  }
+
+  /** One use of the list after the other, so that no change loses another's folder. */
+  private inTurn<T>(use: () => Promise<T>): Promise<T> {
+    const turn = this.lastUse.then(use)
+    this.lastUse = turn.catch(() => undefined)
+    return turn
   }
 }
 

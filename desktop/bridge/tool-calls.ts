@@ -1,4 +1,4 @@
-import { protocolError, type ProtocolError } from '../../code-protocol/errors.ts'
+import { protocolError, type ErrorCode, type ProtocolError } from '../../code-protocol/errors.ts'
 import { DEFAULT_LIMITS } from '../../code-protocol/limits.ts'
 import type { BlobChunkMessage, CallContext, ToolCallMessage } from '../../code-protocol/messages.ts'
 import { redactDeep } from '../../code-protocol/redaction.ts'
@@ -12,7 +12,7 @@ import { ProgressStream } from './util/progress.ts'
 import type { Workspace } from './workspace.ts'
 
 /** A call as the list of recent calls shows it; `workspace` is the folder's name. */
-export interface CallRecord { id: string; tool: string; summary: string; workspace: string; error?: string }
+export interface CallRecord { id: string; tool: string; summary: string; workspace: string; error?: ErrorCode }
 export type CallEvent = { type: 'tool-start' | 'tool-done'; call: CallRecord }
 
 interface ToolCallsOptions {
