@@ -1,4 +1,4 @@
-import { type Area, kept, refuse } from '../area.ts'
+import { answer, type Area, kept, refuse } from '../area.ts'
 import { answerAsAssistant } from '../assistant/index.ts'
 import type { Script } from '../assistant/scene.ts'
 import type { Service } from '../index.ts'
@@ -64,7 +64,7 @@ export default {
     },
     'POST /chats/:id/inject': ({ service, params, body }) => {
       const isTaken = runs(service).get(params.id!)?.inject(body<{ id: string; text: string }>())
-      return isTaken ? { status: 'accepted' } : refuse(409, 'Ассистент сейчас не отвечает')
+      return isTaken ? answer(202) : refuse(409, 'Ассистент сейчас не отвечает')
     },
     'POST /chats/:id/inject/withdraw': ({ service, params, body }) => {
       const run = runs(service).get(params.id!) ?? refuse(409, 'Ассистент сейчас не отвечает')
