@@ -87,6 +87,16 @@ export class Run {
     await this.#write(last?.type === 'text' ? last : this.#add({ type: 'text', text: '' }), rest)
   }
 
+  /** Writes down what a voice message says. */
+  async hear(voice: { transcript?: string | null }, words: string): Promise<void> {
+    for (const word of splitWords(words)) {
+      await this.#pause()
+      this.tell('voice_transcription_delta', { delta: word })
+    }
+    voice.transcript = words
+    this.tell('voice_transcription_done', { transcript: words })
+  }
+
   /** Keeps a text for the time when the user wants this reply to go on. */
   leaveUnsaid(rest: string) {
     unsaid.set(this.turn, rest)
@@ -97,7 +107,7 @@ export class Run {
     const thinking: Record<string, unknown> = { summary: '' }
     const index = this.#indexes.get(this.#add({ type: 'thinking', thinking }))
     this.tell('thinking_start', { index })
-    for (const word of words(summary)) {
+    for (const word of splitWords(summary)) {
       await this.#pause()
       thinking.summary += word
       this.tell('thinking_delta', { index, delta: word })
@@ -149,7 +159,7 @@ export class Run {
   /** Puts the talk so far into a few words. */
   async compact(summary: string, tokensBefore: number, tokensAfter: number): Promise<void> {
     this.tell('compaction_start', {})
-    for (const _word of words(summary)) await this.#pause()
+    for (const _word of splitWords(summary)) await this.#pause()
     const compaction = { summary, tokens_before: tokensBefore, tokens_after: tokensAfter, trimmed: false }
     this.#add({ type: 'compaction', compaction })
     this.tell('compaction_stop', { compaction })
@@ -167,7 +177,7 @@ export class Run {
     for (const input of this.#injected.splice(0)) {
       this.#add({ type: 'user_input', user_input: input })
       this.tell('input_injected', { input_injected: input })
-      await this.say(`\n\nПринято, учту: «${input.text}».\n\n`)
+      if (!input.text.startsWith('<chat_event>')) await this.say(`Принято, учту: «${input.text}».\n\n`)
     }
   }
 
@@ -244,7 +254,7 @@ export class Run {
   }
 
   async #write(item: Item, markdown: string): Promise<void> {
-    const rest = words(markdown)
+    const rest = splitWords(markdown)
     try {
       while (rest.length) {
         await this.#pause()
@@ -294,6 +304,6 @@ export function startEvents(response: ServerResponse) {
 }
 
 /** Each word with the space after it. */
-function words(markdown: string): string[] {
+function splitWords(markdown: string): string[] {
   return markdown.split(/(?<=\s)(?=\S)/u)
 }

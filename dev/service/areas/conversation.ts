@@ -1,9 +1,10 @@
+import { randomUUID } from 'node:crypto'
 import { answer, type Area, kept, refuse } from '../area.ts'
 import { answerAsAssistant } from '../assistant/index.ts'
 import type { Script } from '../assistant/scene.ts'
 import type { Service } from '../index.ts'
 import { Ended, Run } from '../run.ts'
-import { contextOf, type Item, newTurn, textOf, type Turn } from '../turns.ts'
+import { contextOf, type Item, newTurn, text, textOf, type Turn } from '../turns.ts'
 import { type Chat, chatOf, chats, makeChat, nextTurnId } from './chats.ts'
 
 interface MessageBody {
@@ -25,6 +26,14 @@ const nextScripts = kept((): Script[] => [])
 /** The next message is answered by this script. */
 export function answerNextWith(service: Service, script: Script) {
   nextScripts(service).push(script)
+}
+
+/** Something happened that the assistant should know: it joins the running reply, or opens a turn of its own. */
+export function speakUp(service: Service, chat: Chat, event: string, script: Script) {
+  if (runs(service).get(chat.id)?.inject({ id: randomUUID(), text: event })) return
+  const turn = newTurn(nextTurnId(service), [text(event)], service.now().toISOString())
+  chat.turns.push(turn)
+  start(service, chat, turn, script).tell('chat_event', { text: event })
 }
 
 export default {
@@ -105,7 +114,7 @@ function start(service: Service, chat: Chat, turn: Turn, given?: Script): Run {
   turn.status = 'streaming'
   chat.last_activity_at = service.now().toISOString()
   setActivity(service, chat, 'running')
-  service.push(`chat.${chat.id}`, 'turn.created', { input: turn.input, event: null })
+  service.push(`chat.${chat.id}`, 'turn.created', { input: turn.input.filter((item) => !isEvent(item)), event: turn.input.find(isEvent)?.text ?? null })
   service.push(`chat.${chat.id}`, 'turn.streaming')
   void perform(service, chat, run, script)
   return run
@@ -135,6 +144,10 @@ async function perform(service: Service, chat: Chat, run: Run, script: Script): 
   run.tell(ended?.event ?? 'turn_complete', { ...about, ...ended?.data })
   run.finish()
   service.push(`chat.${chat.id}`, turn.status === 'failed' ? 'turn.failed' : 'turn.completed')
+}
+
+function isEvent({ text: content }: Item): boolean {
+  return String(content).startsWith('<chat_event>')
 }
 
 /** A chat is created under its first message; then the service finds a shorter name. */
