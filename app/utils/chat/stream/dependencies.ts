@@ -33,8 +33,9 @@ export interface ChatService {
 export interface ChatStore {
   messages: (chat: string) => ChatMessage[]
   assistantStream: (chat: string) => ChatMessage | undefined
+  push: (chat: string, message: ChatMessage) => void
   /** Puts in the turns that were made elsewhere. */
-  addMissingTurns: (chat: string, history: ChatMessage[]) => void
+  catchUp: (chat: string, history: ChatMessage[]) => void
   renameChat: (chat: string, name: string) => void
   setActivity: (chat: string, activity: ChatActivity | null) => void
   setContext: (chat: string, usage: ChatContextUsage | null | undefined) => void

@@ -14,12 +14,20 @@ export class Positions {
     this.#places.clear()
   }
 
+  /** Makes room for a new piece. It goes before the pieces with higher numbers: of several at once any may speak first. */
+  insert(index: unknown, count: number, length: number): number {
+    if (typeof index !== 'number') return length
+    const later = [...this.#places].filter(([other]) => other > index).map(([, place]) => place)
+    const place = Math.min(length, ...later)
+    if (place < length) this.#shift(place, count)
+    this.#places.set(index, place)
+    return place
+  }
+
   /** The part at a place gave way to so many others. */
   replaced(place: number, count: number): void {
-    for (const [index, other] of this.#places) {
-      if (other > place) this.#places.set(index, other + count - 1)
-      else if (other === place && !count) this.#places.delete(index)
-    }
+    if (!count) for (const [index, other] of this.#places) if (other === place) this.#places.delete(index)
+    this.#shift(place + 1, count - 1)
   }
 
   /** Forgets the pieces from an index on, and tells where the first of them stood. */
@@ -27,5 +35,9 @@ export class Positions {
     const cut = [...this.#places].filter(([other]) => other >= index)
     for (const [other] of cut) this.#places.delete(other)
     return cut.length ? Math.min(...cut.map(([, place]) => place)) : undefined
+  }
+
+  #shift(from: number, by: number): void {
+    for (const [index, place] of this.#places) if (place >= from) this.#places.set(index, place + by)
   }
 }

@@ -78,17 +78,15 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
     positions.replaced(place, parts.length)
   }
 
-  function append(content: MessagePart[], index: unknown, parts: MessagePart[]) {
-    if (!parts.length) return
-    positions.set(index, content.length)
-    content.push(...parts)
+  function add(content: MessagePart[], index: unknown, parts: MessagePart[]) {
+    if (parts.length) content.splice(positions.insert(index, parts.length, content.length), 0, ...parts)
   }
 
   function thinkingAt({ content }: ChatMessage, index: number): ThinkingPart {
     const part = content[positions.get(index) ?? -1]
     if (part?.type === 'thinking') return part
-    append(content, index, [{ type: 'thinking', thinking: { summary: '' }, thinking_active: true }])
-    return content.at(-1) as ThinkingPart
+    add(content, index, [{ type: 'thinking', thinking: { summary: '' }, thinking_active: true }])
+    return content[positions.get(index)!] as ThinkingPart
   }
 
   function noteTurn(reply: ChatMessage, { turn_id, turn }: EventData) {
@@ -136,7 +134,7 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
     thinking_start: (reply, { index }) => {
       if (isThinking && reply.content.some((part) => part.type === 'thinking' && part.thinking_active)) return
       isThinking = true
-      append(reply.content, index ?? reply.content.length, [{ type: 'thinking', thinking: { summary: '' }, thinking_active: true }])
+      add(reply.content, index ?? reply.content.length, [{ type: 'thinking', thinking: { summary: '' }, thinking_active: true }])
     },
     thinking_delta: (reply, { index = 0, delta = '' }) => {
       isThinking = true
@@ -154,7 +152,7 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
       closeThinking(reply)
       const part = reply.content[positions.get(index) ?? -1]
       if (part?.type === 'text') part.text += delta
-      else append(reply.content, index, [{ type: 'text', text: delta }])
+      else add(reply.content, index, [{ type: 'text', text: delta }])
     },
 
     tool_call_start: (reply, data) => {
@@ -173,7 +171,7 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
       if (known >= 0) {
         content[known] = part
         positions.set(data.index, known)
-      } else append(content, data.index, [part])
+      } else add(content, data.index, [part])
       joinBatch(content)
     },
 
@@ -194,7 +192,7 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
       if (planCalls.has(key)) {
         const plan = planPartFromToolCall(planCalls.get(key), output, textId(data.id))
         planCalls.delete(key)
-        return append(content, data.index, plan ? [plan] : [])
+        return add(content, data.index, plan ? [plan] : [])
       }
 
       const place = placeOfCall(content, data)
@@ -205,7 +203,7 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
         name: call?.tool_name ?? call?.tool_using ?? '', input: call?.tool_input, output, started_at, ended_at,
         aspect: call?.image_aspect, toolId: call?.tool_id ?? textId(data.id), batchId: call?.batch_id,
       })
-      if (!call) return append(content, data.index, parts.filter(({ type }) => type !== 'tool_call'))
+      if (!call) return add(content, data.index, parts.filter(({ type }) => type !== 'tool_call'))
 
       const target = findImage(content, call.image_target)
       const picture = parts.find((part): part is ImagePart => part.type === 'image')
@@ -214,14 +212,14 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
       replaceAt(content, place, target && picture ? [] : parts)
     },
 
-    content_file: (reply, data) => append(reply.content, data.index, contentPartsFromTurnItem({ type: 'file', file: (data.file ?? data.content_file) as ServerFile })),
-    content_custom: (reply, data) => append(reply.content, data.index, contentPartsFromTurnItem({ type: 'custom', custom: (data.custom ?? data.content_custom) as CustomContent })),
+    content_file: (reply, data) => add(reply.content, data.index, contentPartsFromTurnItem({ type: 'file', file: (data.file ?? data.content_file) as ServerFile })),
+    content_custom: (reply, data) => add(reply.content, data.index, contentPartsFromTurnItem({ type: 'custom', custom: (data.custom ?? data.content_custom) as CustomContent })),
 
     input_injected: (reply, data) => {
       const input = data.input_injected as UserInputPart['user_input']
       if (reply.content.some((part) => part.type === 'user_input' && part.user_input.id === input.id)) return
       closeThinking(reply)
-      append(reply.content, data.index, [{ type: 'user_input', user_input: input }])
+      add(reply.content, data.index, [{ type: 'user_input', user_input: input }])
     },
 
     chat_event: (reply, { text }) => { reply.chatEvent = String(text ?? '') },
@@ -235,7 +233,7 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
 
     compaction_start: (reply, { index }) => {
       closeThinking(reply)
-      append(reply.content, index, [{ type: 'compaction' }])
+      add(reply.content, index, [{ type: 'compaction' }])
     },
     compaction_stop: ({ content }, data) => {
       const place = content.findLastIndex((part) => part.type === 'compaction' && !part.compaction)

@@ -1,7 +1,7 @@
 import { changesFolderFiles } from '~/utils/chat/artifacts'
-import type { ChatMessage, ChatTurn, MessagePart, PermissionDecision, PermissionRequest } from '~/utils/chat/records'
+import type { ChatMessage, ChatTurn, MessagePart, PermissionDecision, PermissionRequest, TurnContentItem } from '~/utils/chat/records'
 import { failReply, messageText } from '~/utils/chat/reply'
-import { differsFromStored, isStillRunning, questionOf, takeStoredReply, turnOfReply } from '~/utils/chat/stored-reply'
+import { asks, differsFromStored, isStillRunning, questionOf, takeStoredReply, turnOfReply } from '~/utils/chat/stored-reply'
 import type { ModelIds, SendMessageBody, StreamDependencies } from '~/utils/chat/stream/dependencies'
 import { readStream } from '~/utils/chat/stream/event-stream'
 import { createInputQueue } from '~/utils/chat/stream/input-queue'
@@ -167,7 +167,7 @@ export function createStreamClient(dependencies: StreamDependencies) {
     if (!turn) return 'missing'
     if (isStillRunning(turn)) return 'running'
     take(chat, reply, turn)
-    store.addMissingTurns(chat, turnsToMessages(turns))
+    store.catchUp(chat, turnsToMessages(turns))
     void store.refreshAfterTurn()
     return 'finished'
   }
@@ -227,7 +227,7 @@ export function createStreamClient(dependencies: StreamDependencies) {
       const turn = turnOfReply(messages, reply, turns)
       if (turn && (reply === doubted || differsFromStored(reply, turn))) take(chat, reply, turn)
     }
-    store.addMissingTurns(chat, turnsToMessages(turns))
+    store.catchUp(chat, turnsToMessages(turns))
     if (replyOf(chat) && !await reconnect(chat)) await finalizeFromHistory(chat)
   }
 
@@ -272,6 +272,12 @@ export function createStreamClient(dependencies: StreamDependencies) {
   }
 
   // ── What a chat screen does ──────────────────────────────────────────
+
+  /** A chat comes on the screen: its reply goes on, and what was missed since it was last here comes in. */
+  async function open(chat: string, wasOpenBefore: boolean): Promise<void> {
+    if (!replyOf(chat)) return wasOpenBefore || shared.doubted.get(chat) ? syncWithHistory(chat) : undefined
+    if (!await reconnect(chat)) await finalizeFromHistory(chat)
+  }
 
   async function send(chat: string, body: ModelIds & { input: MessagePart[] }): Promise<void> {
     const { input, ...models } = body
@@ -424,6 +430,18 @@ export function createStreamClient(dependencies: StreamDependencies) {
     wakeUp = new AbortController()
   }
 
+  /** A message that seemed lost has arrived after all: its reply is awaited again. */
+  function reviveUnsent(chat: string, input: TurnContentItem[]): boolean {
+    const messages = store.messages(chat)
+    const reply = messages.at(-1)
+    const question = reply && questionOf(messages, reply)
+    if (!shared.unsent.get(chat) || !question || !asks({ input }, question)) return false
+    shared.unsent.set(chat, undefined)
+    reopen(reply)
+    reply.content = []
+    return true
+  }
+
   // ── Small help ───────────────────────────────────────────────────────
 
   /** The question never reached the service, or got lost there: another try sends it again. */
@@ -466,8 +484,8 @@ export function createStreamClient(dependencies: StreamDependencies) {
   }
 
   return {
-    send, retry, continueTurn, compact, resume, releasePending, seedPending, stop, abort,
-    reconnect, finalizeFromHistory, syncWithHistory, notifyTurnCompleted,
+    open, send, retry, continueTurn, compact, resume, releasePending, seedPending, stop, abort,
+    reconnect, finalizeFromHistory, syncWithHistory, notifyTurnCompleted, reviveUnsent,
     isConnected,
     inject: queue.inject,
     takeQueuedInputs: queue.takeQueuedInputs,
