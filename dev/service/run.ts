@@ -42,6 +42,7 @@ export class Run {
   #nextIndex = 0
   #indexes = new Map<Item, number>()
   #injected: { id: string; text: string }[] = []
+  #knownInputs = new Set<string>()
   #decisions: PromiseWithResolvers<Record<string, string>> | undefined
 
   constructor(options: RunOptions) {
@@ -223,7 +224,9 @@ export class Run {
   /** Takes a text into the running reply; false when it is too late. */
   inject(input: { id: string; text: string }): boolean {
     if (!this.#isOpen) return false
-    this.#injected.push(input)
+    // A client that isn't sure sends it again.
+    if (!this.#knownInputs.has(input.id)) this.#injected.push(input)
+    this.#knownInputs.add(input.id)
     return true
   }
 
