@@ -1,10 +1,10 @@
 /** A text as a tree. Trees are shared between screens: never change one. */
 export interface MarkdownRoot { type: 'root'; children: MarkdownNode[] }
 
-export type MarkdownNode = Container | Leaf | Mark | Heading | List | Link | Image | Code
+export type MarkdownNode = Container | Leaf | Mark | Heading | List | TableCell | Link | Image | Code
 
 export interface Container {
-  type: 'paragraph' | 'strong' | 'emphasis' | 'blockquote' | 'listItem' | 'table' | 'tableRow' | 'tableCell'
+  type: 'paragraph' | 'strong' | 'emphasis' | 'blockquote' | 'listItem' | 'table' | 'tableRow'
   children: MarkdownNode[]
 }
 /** `html` is raw markup that shows as it was typed; `math` stands on a line of its own, `inlineMath` in the text. */
@@ -12,6 +12,7 @@ export interface Leaf { type: 'text' | 'html' | 'inlineCode' | 'inlineMath' | 'm
 export interface Mark { type: 'thematicBreak' | 'break' }
 export interface Heading { type: 'heading'; depth: number; children: MarkdownNode[] }
 export interface List { type: 'list'; ordered: boolean; start?: number; children: MarkdownNode[] }
+export interface TableCell { type: 'tableCell'; align?: 'left' | 'center' | 'right'; children: MarkdownNode[] }
 export interface Link { type: 'link'; url: string; children: MarkdownNode[] }
 export interface Image { type: 'image'; url: string; alt: string }
 export interface Code { type: 'code'; lang?: string; value: string }

@@ -69,7 +69,7 @@ function wrap(token: Token, children: MarkdownNode[]): MarkdownNode[] {
     case 'table_open': return [{ type: 'table', children }]
     case 'tr_open': return [{ type: 'tableRow', children }]
     case 'th_open':
-    case 'td_open': return [{ type: 'tableCell', children }]
+    case 'td_open': return [{ type: 'tableCell', align: alignment(token), children }]
     case 'link_open': {
       const url = String(token.attrGet('href'))
       return isSafeLink(url) ? [{ type: 'link', url, children }] : children
@@ -114,6 +114,11 @@ function append(nodes: MarkdownNode[], node: MarkdownNode) {
   const last = nodes.at(-1)
   if (node.type === 'text' && last?.type === 'text') nodes[nodes.length - 1] = { type: 'text', value: last.value + node.value }
   else nodes.push(node)
+}
+
+function alignment(token: Token) {
+  const align = String(token.attrGet('style') ?? '').replace('text-align:', '')
+  return align === 'left' || align === 'center' || align === 'right' ? align : undefined
 }
 
 function isLoneFormula(children: MarkdownNode[]): boolean {
