@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { answer, type Area, kept, refuse } from '../area.ts'
+import { answer, type Area, type Call, kept, refuse } from '../area.ts'
 import { answerAsAssistant } from '../assistant/index.ts'
 import type { Script } from '../assistant/scene.ts'
 import type { Service } from '../index.ts'
 import { Ended, Run } from '../run.ts'
 import { contextOf, type Item, newTurn, text, textOf, type Turn } from '../turns.ts'
-import { type Chat, chatOf, chats, makeChat, nextTurnId } from './chats.ts'
+import { type Chat, chatOf, chats, makeChat, nextTurnId, summary } from './chats.ts'
 
 interface MessageBody {
   input?: Item[]
@@ -38,12 +38,8 @@ export function speakUp(service: Service, chat: Chat, event: string, script: Scr
 
 export default {
   chat: {
-    'POST /chats': ({ service, body }) => {
-      const { name, assistant_id: assistantId, is_hidden: isHidden } = body<{ name?: string; assistant_id?: number; is_hidden?: boolean }>()
-      const chat = makeChat(service, { name: name || 'Новый чат', assistant_id: assistantId ?? 1, is_hidden: isHidden ?? false })
-      chats(service).push(chat)
-      return { data: { id: chat.id, name: chat.name } }
-    },
+    'POST /chats': createChat,
+    'POST /external-assistants/:assistant/chats': createChat,
     'POST /chats/:id/messages': ({ service, params, body }) => {
       const chat = chatOf(service, params.id)
       const wish = body<MessageBody>()
@@ -81,6 +77,13 @@ export default {
     },
   },
 } satisfies Area
+
+function createChat({ service, body }: Call) {
+  const { name, assistant_id: assistantId, is_hidden: isHidden } = body<{ name?: string; assistant_id?: number; is_hidden?: boolean }>()
+  const chat = makeChat(service, { name: name || 'Новый чат', assistant_id: assistantId ?? 1, is_hidden: isHidden ?? false })
+  chats(service).push(chat)
+  return { data: summary(chat) }
+}
 
 const goOn: Script = (reply) => reply.goOn()
 
