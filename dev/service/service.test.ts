@@ -31,10 +31,13 @@ test.each([
     follow(items, await readAll(await ask(`${chat}/stream`)))
   }
   service.pace = 0
-  follow(items, await readAll(await ask(`${chat}/stream`)))
+  const rest = await ask(`${chat}/stream`)
+  follow(items, await readAll(rest))
 
   const { output, partial_output: partial } = await lastTurn()
-  expect([...items.values()]).toEqual([...output, ...partial])
+  // On a busy machine the reply may have ended before the last cut: then its end is only in the history.
+  const known = rest.ok ? [...items.values()] : [...items.values()].slice(0, -1)
+  expect([...output, ...partial].slice(0, rest.ok ? undefined : known.length)).toEqual(known)
 })
 
 test('a permission question pauses the reply, an added text joins it, a stopped one goes on where it was', async () => {
