@@ -8,6 +8,8 @@ export interface RunOptions {
   /** Milliseconds between two words. */
   pace: () => number
   now: () => Date
+  /** Called when the reply stops for a question to the user, and when it goes on. */
+  onWaiting?: (isWaiting: boolean) => void
 }
 
 /** What the stop of a turn left unsaid. */
@@ -153,6 +155,7 @@ export class Run {
     this.turn.permission_requests = requests
     this.tell('interrupt', { interrupt: { permission_requests: requests } })
     this.#close()
+    this.#options.onWaiting?.(true)
     const aborted = new Promise<never>((_, reject) => this.signal.addEventListener('abort', () => reject(this.signal.reason), { once: true }))
     return Promise.race([this.#decisions.promise, aborted])
   }
@@ -175,7 +178,7 @@ export class Run {
 
   /** What the user added meanwhile becomes part of the reply, and is answered. */
   async takeInjected(): Promise<void> {
-    for (const input of this.#injected.splice(0)) {
+    for (let input = this.#injected.shift(); input; input = this.#injected.shift()) {
       this.#add({ type: 'user_input', user_input: input })
       this.tell('input_injected', { input_injected: input })
       if (!input.text.startsWith('<chat_event>')) await this.say(`Принято, учту: «${input.text}».\n\n`)
@@ -244,6 +247,7 @@ export class Run {
     const stream = this.follow('now')
     this.#decisions?.resolve(decisions)
     this.#decisions = undefined
+    this.#options.onWaiting?.(false)
     return stream
   }
 
@@ -301,7 +305,7 @@ export class Run {
   }
 }
 
-export function startEvents(response: ServerResponse) {
+function startEvents(response: ServerResponse) {
   response.writeHead(200, { 'Content-Type': 'text/event-stream; charset=utf-8', 'Cache-Control': 'no-store' })
   response.flushHeaders()
 }

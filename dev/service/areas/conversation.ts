@@ -17,6 +17,8 @@ interface MessageBody {
   video_generator_id?: number
 }
 
+const STOPPED = new Ended('turn_canceled', { cancel_reason: 'user' }, { status: 'stopped', retryable: true, continuable: true })
+
 /** The replies in the making, by chat. */
 const runs = kept(() => new Map<string, Run>())
 
@@ -43,7 +45,10 @@ export default {
     'POST /chats/:id/messages': ({ service, params, body }) => {
       const chat = chatOf(service, params.id)
       const wish = body<MessageBody>()
-      if (runs(service).has(chat.id)) refuse(409, 'Ассистент ещё отвечает', { error: 'turn_running' })
+      const running = runs(service).get(chat.id)
+      if (running && !running.isWaiting) refuse(409, 'Ассистент ещё отвечает', { error: 'turn_running' })
+      // Whoever writes on instead of answering a permission question has moved on.
+      running?.stop(STOPPED)
       chat.last_used_llm_model_id = wish.llm_model_id ?? chat.last_used_llm_model_id
       chat.last_used_image_generator_id = wish.image_generator_id ?? chat.last_used_image_generator_id
       chat.last_used_video_generator_id = wish.video_generator_id ?? chat.last_used_video_generator_id
@@ -64,7 +69,7 @@ export default {
     },
     'POST /chats/:id/stop': ({ service, params }) => {
       const run = runs(service).get(chatOf(service, params.id).id)
-      run?.stop(new Ended('turn_canceled', { cancel_reason: 'user' }, { status: 'stopped', retryable: true, continuable: true }))
+      run?.stop(STOPPED)
       return { continuable: Boolean(run) }
     },
     'POST /chats/:id/inject': ({ service, params, body }) => {
@@ -111,7 +116,7 @@ function turnFor(service: Service, chat: Chat, wish: MessageBody): Turn {
 }
 
 function start(service: Service, chat: Chat, turn: Turn, given?: Script): Run {
-  const run = new Run({ turn, pace: () => service.pace, now: service.now })
+  const run = new Run({ turn, pace: () => service.pace, now: service.now, onWaiting: (isWaiting) => setActivity(service, chat, isWaiting ? 'waiting' : 'running') })
   const script = nextScripts(service).shift() ?? given ?? answerAsAssistant
   runs(service).set(chat.id, run)
   turn.status = 'streaming'
@@ -140,13 +145,17 @@ async function perform(service: Service, chat: Chat, run: Run, script: Script): 
   turn.context = contextOf(chat.turns)
   Object.assign(turn, { status: 'completed', completed_at: service.now().toISOString(), permission_requests: [] }, ended?.outcome)
   if (turn.status === 'completed') [turn.output, turn.partial_output] = [turn.partial_output, []]
-  runs(service).delete(chat.id)
-  setActivity(service, chat, turn.status === 'failed' ? 'failed' : turn.status === 'stopped' ? null : 'unread')
+  const isLatest = runs(service).get(chat.id) === run
+  if (isLatest) {
+    runs(service).delete(chat.id)
+    setActivity(service, chat, turn.status === 'failed' ? 'failed' : turn.status === 'stopped' ? null : 'unread')
+  }
 
   const about = { turn: { id: turn.id, metadata: { context: turn.context }, refusal: turn.refusal }, turn_id: turn.id }
-  run.tell(ended?.event ?? 'turn_complete', { ...about, ...ended?.data })
+  const event = ended?.event ?? 'turn_complete'
+  run.tell(event, { ...about, ...ended?.data })
   run.finish()
-  service.push(`chat.${chat.id}`, turn.status === 'failed' ? 'turn.failed' : 'turn.completed')
+  if (isLatest) service.push(`chat.${chat.id}`, event === 'turn_failed' ? 'turn.failed' : 'turn.completed')
 }
 
 function isEvent({ text: content }: Item): boolean {
