@@ -11,6 +11,13 @@ test('the app opens with each list asked for once', async ({ page, service }) =>
   await expect.poll(() => service.asked('GET /chat-groups').length).toBe(1)
   expect(service.asked('GET /chats')).toHaveLength(1)
   expect(service.asked('GET /profile')).toHaveLength(1)
+  expect(service.asked('GET /chats')[0]!.headers).toMatchObject({ 'x-vesk-domain': 'vesk.linux', 'x-vesk-client': 'linux/2026.1120.0' })
+})
+
+test('in the app window a question is answered too', async ({ window }) => {
+  await start(window.page).fill('Что взять с собой в поход?')
+  await window.page.keyboard.press('Enter')
+  await expect(window.page.locator('[data-role=assistant]')).not.toBeEmpty()
 })
 
 test('the first screen costs less than 300 KB of script', async ({ page }) => {

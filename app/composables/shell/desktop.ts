@@ -17,7 +17,12 @@ export function isDesktop(): boolean {
 
 /** Runs a command of the host; a refusal reaches the caller as the host's message. */
 export async function desktopInvoke<T = void>(command: string, args: Record<string, unknown> = {}): Promise<T> {
-  return await bridge().invoke(command, args) as T
+  try {
+    return await bridge().invoke(command, args) as T
+  } catch (failure) {
+    // Between host and page only the text of a failure passes.
+    throw failure instanceof Error ? failure : new Error(String(failure))
+  }
 }
 
 /** Resolves with the function that ends the subscription. */
