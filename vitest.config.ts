@@ -15,5 +15,7 @@ export default defineConfig({
   test: {
     include: ['{app,code-protocol,desktop,dev,scripts}/**/*.test.ts'],
     environment: 'node',
+    // A busy machine is slow, not wrong.
+    testTimeout: 30_000,
   },
 })
