@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises'
 import { extname, join, sep } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { HOST } from './app-origin.ts'
+import { INTERFACE_POLICY } from './content-policy.ts'
 
 export type FetchFile = (fileUrl: string) => Promise<Response>
 
@@ -20,7 +21,13 @@ export async function answerAppRequest(url: string, root: string, fetchFile: Fet
   // A missing asset must not turn into the shell page.
   if (extname(path)) return new Response(null, { status: 404 })
   const shellPage = join(root, '200.html')
-  return fetchFile(pathToFileURL(await isFile(shellPage) ? shellPage : join(root, 'index.html')).href)
+  return withPolicy(await fetchFile(pathToFileURL(await isFile(shellPage) ? shellPage : join(root, 'index.html')).href))
+}
+
+function withPolicy({ body, status, headers }: Response): Response {
+  const all = new Headers(headers)
+  all.set('Content-Security-Policy', INTERFACE_POLICY)
+  return new Response(body, { status, headers: all })
 }
 
 function decodePath(path: string): string | null {

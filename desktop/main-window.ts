@@ -1,39 +1,61 @@
 import { join } from 'node:path'
-import { app, BrowserWindow, nativeTheme } from 'electron'
+import { app, BrowserWindow, dialog, nativeTheme, screen } from 'electron'
 import type { WebFrameMain } from 'electron'
-import { APP_URL, DEV_SERVER, isAppOrigin } from './app-origin.ts'
+import { APP_URL, DEV_SERVER, internalPath, isAppOrigin } from './app-origin.ts'
 import { command } from './commands.ts'
+import { attachContextMenu } from './context-menu.ts'
+import { openExternalUrl } from './external-links.ts'
 import { APP_NAME } from './identity.ts'
+import { placeOnScreen, readWindowState, writeWindowState } from './window-state.ts'
+import type { WindowState } from './window-state.ts'
 
 const BACKGROUND = { light: '#faf9f5', dark: '#171717' }
 const REVEAL_FALLBACK_MS = 4000
+const SAVE_DELAY_MS = 500
 
 let mainWindow: BrowserWindow | null = null
 let isRevealPending = false
 let isQuitting = false
+let isMaximizedOnShow = false
 
-export function createMainWindow({ hidden }: { hidden: boolean }): void {
+export interface MainWindowOptions {
+  /** Starts in the tray; nothing but the user brings the window up. */
+  hidden: boolean
+  /** A link of the page that would have opened a new window on an address of the app. */
+  onNavigate: (path: string) => void
+  onCopyLink: (path: string) => void
+}
+
+export function createMainWindow({ hidden, onNavigate, onCopyLink }: MainWindowOptions): void {
+  const state = savedState()
   const window = new BrowserWindow({
     show: false,
     title: APP_NAME,
     width: 1280,
     height: 820,
+    ...state?.bounds,
     minWidth: 900,
     minHeight: 600,
     backgroundColor: nativeTheme.shouldUseDarkColors ? BACKGROUND.dark : BACKGROUND.light,
+    ...(process.platform === 'linux' && { autoHideMenuBar: true, icon: join(app.getAppPath(), 'assets', 'icon.png') }),
     webPreferences: {
       preload: join(app.getAppPath(), 'desktop', 'preload.cjs'),
       contextIsolation: true, sandbox: true, nodeIntegration: false, spellcheck: true,
     },
   })
   mainWindow = window
-  window.on('close', (event) => {
-    if (isQuitting) return
-    event.preventDefault()
-    window.hide()
-  })
   window.on('closed', () => { mainWindow = null })
-  void window.loadURL(DEV_SERVER || APP_URL)
+
+  isMaximizedOnShow = hidden && state?.maximized === true
+  if (!hidden && state?.maximized) window.maximize()
+  rememberState(window)
+  hideInsteadOfClosing(window)
+  keepToTheApp(window, onNavigate)
+  askBeforeLeaving(window)
+  attachContextMenu(window, { internalPath, onCopyLink })
+
+  window.loadURL(DEV_SERVER || APP_URL).catch((error: unknown) => console.error('[vesk] страница не открылась', error))
+  if (DEV_SERVER) window.webContents.openDevTools({ mode: 'detach' })
 
   if (hidden) return
   isRevealPending = true
@@ -49,6 +71,8 @@ export function showMainWindow(): void {
   const window = getMainWindow()
   if (!window) return
   if (window.isMinimized()) window.restore()
+  if (isMaximizedOnShow) window.maximize()
+  isMaximizedOnShow = false
   window.show()
   window.focus()
 }
@@ -68,3 +92,75 @@ export function isAppFrame(frame: WebFrameMain | null): boolean {
 
 command('app_ready', onAppReady)
 command('app_focus', showMainWindow)
+command('set_window_theme', ({ theme }) => {
+  nativeTheme.themeSource = theme === 'dark' || theme === 'light' ? theme : 'system'
+})
+
+function stateFile(): string {
+  return join(app.getPath('userData'), 'window-state.json')
+}
+
+function savedState(): WindowState | undefined {
+  const state = readWindowState(stateFile())
+  return state && { ...state, bounds: placeOnScreen(state.bounds, screen.getDisplayMatching(state.bounds).workArea) }
+}
+
+function rememberState(window: BrowserWindow): void {
+  const save = () => writeWindowState(stateFile(), {
+    bounds: window.getNormalBounds(),
+    // A window that waits in the tray for its first show is not maximised yet, but will be.
+    maximized: window.isMaximized() || isMaximizedOnShow,
+  })
+  let timer: NodeJS.Timeout | undefined
+  const saveSoon = () => {
+    clearTimeout(timer)
+    timer = setTimeout(save, SAVE_DELAY_MS)
+  }
+  window.on('resize', saveSoon)
+  window.on('move', saveSoon)
+  window.on('close', save)
+  window.on('closed', () => clearTimeout(timer))
+}
+
+function hideInsteadOfClosing(window: BrowserWindow): void {
+  window.on('close', (event) => {
+    if (isQuitting) return
+    event.preventDefault()
+    if (!window.isFullScreen()) return window.hide()
+    // A window hidden while full screen leaves an empty black space on macOS.
+    window.once('leave-full-screen', () => window.hide())
+    window.setFullScreen(false)
+  })
+}
+
+/** The window only ever shows the app; every other address belongs to the user's browser. */
+function keepToTheApp(window: BrowserWindow, onNavigate: (path: string) => void): void {
+  window.webContents.setWindowOpenHandler(({ url }) => {
+    const path = internalPath(url)
+    if (path === null) openExternalUrl(url).catch(() => {})
+    else onNavigate(path)
+    return { action: 'deny' }
+  })
+  window.webContents.on('will-navigate', (event) => {
+    if (isAppOrigin(event.url)) return
+    event.preventDefault()
+    openExternalUrl(event.url).catch(() => {})
+  })
+}
+
+/** A page that has unfinished work would otherwise refuse a reload or quit without a word. */
+function askBeforeLeaving(window: BrowserWindow): void {
+  window.webContents.on('will-prevent-unload', (event) => {
+    const choice = dialog.showMessageBoxSync(window, {
+      type: 'question',
+      message: 'Прервать начатое?',
+      detail: 'В окне ещё идёт работа, например скачивание файлов. Если продолжить, она прервётся.',
+      buttons: ['Прервать', 'Остаться'],
+      defaultId: 1,
+      cancelId: 1,
+    })
+    // To prevent this event is to let the page go.
+    if (choice === 0) event.preventDefault()
+    else unmarkQuitting()
+  })
+}

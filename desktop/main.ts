@@ -1,14 +1,26 @@
 import { join } from 'node:path'
-import { app, ipcMain } from 'electron'
-import { setupIpc } from './commands.ts'
-import { APP_ID, APP_NAME } from './identity.ts'
+import { app, ipcMain, session } from 'electron'
+import { buildAppMenu } from './app-menu.ts'
+import { isAppOrigin } from './app-origin.ts'
+import { openedAtLogin } from './autostart.ts'
+import { emit, setupIpc } from './commands.ts'
+import { APP_ID, APP_NAME, APP_VERSION, CONTOUR } from './identity.ts'
 import { createMainWindow, getMainWindow, isAppFrame, markQuitting, showMainWindow } from './main-window.ts'
+import './notifications.ts'
+import './oauth.ts'
+import { hasPendingFiles, listenOpenFiles } from './opened-files.ts'
+import { setupPermissions } from './permissions.ts'
+import { setupQuick, showQuick } from './quick-ask.ts'
+import './saved-files.ts'
 import { registerAppScheme, serveApp } from './scheme.ts'
+import { setupServices } from './services.ts'
 import './system.ts'
+import { createTray } from './tray.ts'
 
 app.setName(APP_NAME)
 app.setPath('userData', join(app.getPath('appData'), APP_ID))
 registerAppScheme()
+listenOpenFiles()
 
 if (app.requestSingleInstanceLock()) {
   app.on('second-instance', showMainWindow)
@@ -20,10 +32,39 @@ if (app.requestSingleInstanceLock()) {
   app.quit()
 }
 
+/** Each command was registered as its module loaded, so the page never calls one that isn't there yet. */
 function start(): void {
   serveApp(join(app.getAppPath(), '.output', 'public'))
+  setupPermissions(isAppOrigin)
   setupIpc(ipcMain, isAppFrame, (event, payload) => getMainWindow()?.webContents.send('vesk:event', event, payload))
-  createMainWindow({ hidden: false })
+
+  app.setAboutPanelOptions({ applicationName: APP_NAME, applicationVersion: APP_VERSION, version: CONTOUR === 'prod' ? '' : CONTOUR })
+  buildAppMenu({ openSettings, showWindow: showMainWindow })
+  createTray({ showWindow: showMainWindow, quickAsk: () => showQuick(), quit })
+
+  createMainWindow({
+    hidden: startsHidden(),
+    onNavigate: (path) => emit('app://navigate', path),
+    onCopyLink: (path) => emit('app://copy-link', path),
+  })
+  if (process.platform === 'darwin') setupQuick()
+  setupServices()
+  if (process.platform === 'linux') session.defaultSession.setSpellCheckerLanguages(['ru', 'en-US'])
+
   app.on('activate', showMainWindow)
   app.on('before-quit', markQuitting)
+}
+
+function startsHidden(): boolean {
+  return !hasPendingFiles() && app.isPackaged && openedAtLogin()
+}
+
+function openSettings(): void {
+  showMainWindow()
+  emit('app://open-settings')
+}
+
+function quit(): void {
+  markQuitting()
+  app.quit()
 }

@@ -71,10 +71,16 @@ async function bundleHost(folder: string, settings: BuildSettings): Promise<void
       sourcemap: 'linked',
       define: { __VESK_BUILD__: JSON.stringify(settings) },
       // Packages written for `require` keep asking for Node's own modules that way.
-      banner: { js: `import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);` },
+      banner: { js: `import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);` },
     }),
     // A sandboxed preload script can be nothing but a single plain script.
-    build({ ...common, entryPoints: [join(root, 'desktop', 'preload.ts')], outfile: join(folder, 'preload.cjs'), format: 'cjs' }),
+    build({
+      ...common,
+      entryPoints: ['preload', 'quick-preload'].map((name) => join(root, 'desktop', `${name}.ts`)),
+      outdir: folder,
+      outExtension: { '.js': '.cjs' },
+      format: 'cjs',
+    }),
   ])
 }
 

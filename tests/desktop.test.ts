@@ -1,13 +1,13 @@
-import type { DesktopBridge } from '../app/composables/shell/desktop.ts'
 import { expect, test } from './support/journey.ts'
+import type { AppWindow } from './support/app-window.ts'
 
-declare global {
-  interface Window { veskDesktop?: DesktopBridge }
+const isShown = async (window: AppWindow) => {
+  const [main] = await window.desktop.windows()
+  return main!.isVisible && !main!.isMinimized
 }
 
 test('the page commands the host, a frame inside it does not', async ({ window }) => {
-  const refusal = () => window.page.evaluate(() => globalThis.window.veskDesktop!.invoke('nope').catch((error: unknown) => error))
-  expect(await refusal()).toBe('Команда nope не поддерживается этой версией приложения')
+  await expect(window.invoke('nope')).rejects.toThrow('Команда nope не поддерживается этой версией приложения')
 
   await window.restart({ hasBridgeInSubFrames: true })
   const inFrame = await window.page.evaluate(async () => {
@@ -20,13 +20,24 @@ test('the page commands the host, a frame inside it does not', async ({ window }
   expect(inFrame).toBe('Команда не от приложения')
 })
 
-test('a second start ends and shows the window of the first', async ({ window }) => {
-  const shown = async () => (await window.desktop.windows()).map(({ isVisible, isMinimized }) => isVisible && !isMinimized)
-  await window.page.evaluate(() => globalThis.window.veskDesktop!.invoke('app_ready'))
-  expect(await shown()).toEqual([true])
+test('closing hides the window; a second start, the tray and a notification bring it back', async ({ window }) => {
+  await expect.poll(() => isShown(window)).toBe(true)
   await window.desktop.closeWindow()
-  expect(await shown()).toEqual([false])
+  expect(await isShown(window)).toBe(false)
 
   expect(await window.launchAgain().ended).toBe(0)
-  expect(await shown()).toEqual([true])
+  expect(await isShown(window)).toBe(true)
+
+  await window.desktop.minimizeWindow()
+  await window.desktop.clickTray('Открыть Vesk Ai')
+  expect(await isShown(window)).toBe(true)
+
+  await window.desktop.setFullScreen(true)
+  await window.desktop.closeWindow()
+  await expect.poll(() => isShown(window)).toBe(false)
+  const places = await window.heard('app://navigate')
+  await window.invoke('notify_chat', { chatId: 'c1', title: 'Поход', kind: 'waiting' })
+  await window.desktop.clickNotification()
+  expect(await isShown(window)).toBe(true)
+  expect(await places()).toEqual(['/chat/c1'])
 })

@@ -15,13 +15,15 @@ const paths = new Map<string, string>([
   ['appData', process.env.XDG_CONFIG_HOME || join(homedir(), process.platform === 'darwin' ? 'Library/Application Support' : '.config')],
   ['downloads', join(homedir(), 'Downloads')],
 ])
+/** What the host told the system about itself. */
+export const noted: { about?: Electron.AboutPanelOptionsOptions; loginItem?: Electron.Settings } = {}
 let name = 'Electron'
 let chromium: Chromium | undefined
 let ready: Promise<void> | undefined
 let isQuitting = false
 
-/** Windows that a quit has to close first; a window that refuses to close stops it. */
-export const openWindows = new Set<{ close(): void }>()
+/** Windows that a quit has to close first; one that stays open stops it. */
+export const openWindows = new Set<{ close(): Promise<boolean> }>()
 
 export const app = partOf<Electron.App>('app', Object.assign(events, {
   isPackaged: settings.isPackaged,
@@ -40,8 +42,11 @@ export const app = partOf<Electron.App>('app', Object.assign(events, {
   isReady: () => chromium !== undefined,
   whenReady: () => ready ??= start(),
   requestSingleInstanceLock: () => takeInstanceLock(app.getPath('userData'), () => events.emit('second-instance', {}, [], process.cwd(), null)),
-  quit,
+  quit: () => void quit(),
   exit: (code = 0) => void end(code),
+  setAboutPanelOptions(options: Electron.AboutPanelOptionsOptions) { noted.about = options },
+  setLoginItemSettings(options: Electron.Settings) { noted.loginItem = options },
+  getLoginItemSettings: () => ({ openAtLogin: noted.loginItem?.openAtLogin ?? false, wasOpenedAtLogin: settings.isOpenedAtLogin }),
 }) as unknown as Partial<Electron.App>)
 
 /** The browser that shows the host's windows; there is one from `whenReady` on. */
@@ -51,6 +56,7 @@ export function windowBrowser(): Chromium {
 }
 
 async function start(): Promise<void> {
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit())
   // As in Electron, all of the main module runs first.
   await new Promise((resolve) => setImmediate(resolve))
   if (isQuitting) return new Promise(() => {})
@@ -65,11 +71,12 @@ async function start(): Promise<void> {
   events.emit('ready')
 }
 
-function quit(): void {
+async function quit(): Promise<void> {
   if (isQuitting || isRefused('before-quit')) return
-  for (const window of openWindows) window.close()
-  if (openWindows.size || isRefused('will-quit')) return
-  void end(0)
+  isQuitting = true
+  const closed = await Promise.all([...openWindows].map((window) => window.close()))
+  if (closed.includes(false) || isRefused('will-quit')) isQuitting = false
+  else await end(0)
 }
 
 function isRefused(event: 'before-quit' | 'will-quit'): boolean {
@@ -85,4 +92,3 @@ async function end(code: number): Promise<void> {
   process.exit(code)
 }
 
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, quit)

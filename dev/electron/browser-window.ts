@@ -4,6 +4,7 @@ import { openWindows, windowBrowser } from './app.ts'
 import { WebContents } from './web-contents.ts'
 
 type Options = Electron.BrowserWindowConstructorOptions
+type State = 'normal' | 'minimized' | 'maximized' | 'full-screen'
 
 /** A Chromium page with a window's state. The state is kept here: a page without a screen always says it is in front. */
 export class BrowserWindow extends EventEmitter {
@@ -13,17 +14,19 @@ export class BrowserWindow extends EventEmitter {
 
   readonly webContents: WebContents
   readonly options: Options
+  #bounds: Electron.Rectangle
+  #state: State = 'normal'
   #isVisible: boolean
-  #isMinimized = false
   #isFocused = false
   #isDestroyed = false
 
   constructor(options: Options = {}) {
     super()
+    const { x = 0, y = 0, width = 800, height = 600, show = true, webPreferences } = options
     this.options = options
-    this.#isVisible = options.show ?? true
-    const size = { width: options.width ?? 800, height: options.height ?? 600 }
-    this.webContents = new WebContents(windowBrowser(), { preload: options.webPreferences?.preload, size })
+    this.#bounds = { x, y, width, height }
+    this.#isVisible = show
+    this.webContents = new WebContents(windowBrowser(), { preload: webPreferences?.preload, size: { width, height } })
     BrowserWindow.#all.add(this)
     openWindows.add(this)
   }
@@ -32,42 +35,77 @@ export class BrowserWindow extends EventEmitter {
 
   isDestroyed(): boolean { return this.#isDestroyed }
   isVisible(): boolean { return this.#isVisible && !this.#isDestroyed }
-  isMinimized(): boolean { return this.#isMinimized }
   isFocused(): boolean { return this.#isFocused && this.isVisible() }
+  isMinimized(): boolean { return this.#state === 'minimized' }
+  isMaximized(): boolean { return this.#state === 'maximized' }
+  isFullScreen(): boolean { return this.#state === 'full-screen' }
+
+  getBounds(): Electron.Rectangle { return this.#bounds }
+  getNormalBounds(): Electron.Rectangle { return this.#bounds }
+  getSize(): number[] { return [this.#bounds.width, this.#bounds.height] }
+  setSize(width: number, height: number): void { this.setBounds({ width, height }) }
+
+  setBounds(bounds: Partial<Electron.Rectangle>): void {
+    this.#bounds = { ...this.#bounds, ...bounds }
+    void this.webContents.resize(this.#bounds.width, this.#bounds.height).catch(() => {})
+    this.emit('move')
+    this.emit('resize')
+  }
 
   show(): void {
     this.#isVisible = true
+    this.#bringIntoSight(true)
     this.emit('show')
     this.focus()
   }
 
   hide(): void {
     this.#isVisible = false
-    this.#isFocused = false
+    this.blur()
+    this.#bringIntoSight(false)
     this.emit('hide')
   }
 
   focus(): void {
-    for (const window of BrowserWindow.#all) window.#isFocused = false
+    for (const window of BrowserWindow.#all) if (window !== this) window.blur()
     this.#isFocused = true
     this.emit('focus')
   }
 
-  minimize(): void {
-    this.#isMinimized = true
+  blur(): void {
+    if (!this.#isFocused) return
     this.#isFocused = false
-    this.emit('minimize')
+    this.emit('blur')
+  }
+
+  maximize(): void { this.#state = 'maximized' }
+
+  minimize(): void {
+    this.#state = 'minimized'
+    this.blur()
+    this.#bringIntoSight(false)
   }
 
   restore(): void {
-    this.#isMinimized = false
-    this.emit('restore')
+    this.#state = 'normal'
+    this.#bringIntoSight(true)
   }
 
-  close(): void {
+  setFullScreen(isFullScreen: boolean): void {
+    this.#state = isFullScreen ? 'full-screen' : 'normal'
+    // The way there and back is shown, so its end comes later.
+    setImmediate(() => this.emit(isFullScreen ? 'enter-full-screen' : 'leave-full-screen'))
+  }
+
+  setVisibleOnAllWorkspaces(): void {}
+
+  /** Resolves with false when the host or the page wants to stay. */
+  async close(): Promise<boolean> {
     let isPrevented = false
     this.emit('close', { preventDefault() { isPrevented = true } })
-    if (!isPrevented) this.destroy()
+    if (isPrevented || !await this.webContents.leave()) return false
+    this.destroy()
+    return true
   }
 
   destroy(): void {
@@ -75,7 +113,10 @@ export class BrowserWindow extends EventEmitter {
     this.#isDestroyed = true
     BrowserWindow.#all.delete(this)
     openWindows.delete(this)
-    void this.webContents.close()
     this.emit('closed')
+  }
+
+  #bringIntoSight(isInSight: boolean): void {
+    void this.webContents.setInSight(isInSight).catch(() => {})
   }
 }

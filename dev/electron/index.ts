@@ -4,18 +4,30 @@
  */
 import type * as Electron from 'electron'
 import { app } from './app.ts'
-import { BrowserWindow as StandInWindow } from './browser-window.ts'
-import './controls.ts'
+import { BrowserWindow as WindowStandIn } from './browser-window.ts'
+import { dialog } from './dialogs.ts'
 import { ipcMain } from './ipc.ts'
-import { partOf } from './part.ts'
+import { Menu as MenuStandIn } from './menus.ts'
+import { Notification as NotificationStandIn } from './notifications.ts'
 import { net, protocol } from './protocol.ts'
-import { settings } from './settings.ts'
+import { session } from './session.ts'
+import { clipboard, globalShortcut, safeStorage, screen, shell, systemPreferences } from './system.ts'
+import { nativeTheme } from './theme.ts'
+import { nativeImage, Tray as TrayStandIn } from './tray.ts'
 
-const nativeTheme = partOf<Electron.NativeTheme>('nativeTheme', { shouldUseDarkColors: settings.isDark, themeSource: 'system' })
-const shell = partOf<Electron.Shell>('shell', { async openExternal() {} })
-const BrowserWindow = StandInWindow as unknown as typeof Electron.BrowserWindow
+// Classes with the members that the host uses, under the types of the whole ones.
+const BrowserWindow = WindowStandIn as unknown as typeof Electron.BrowserWindow
+const Menu = MenuStandIn as unknown as typeof Electron.Menu
+const Notification = NotificationStandIn as unknown as typeof Electron.Notification
+const Tray = TrayStandIn as unknown as typeof Electron.Tray
 
-const electron = { app, BrowserWindow, ipcMain, nativeTheme, net, protocol, shell } satisfies Partial<typeof Electron>
+const electron = {
+  app, BrowserWindow, clipboard, dialog, globalShortcut, ipcMain, Menu, nativeImage, nativeTheme, net, Notification, protocol,
+  safeStorage, screen, session, shell, systemPreferences, Tray,
+} satisfies Partial<typeof Electron>
 
-export { app, BrowserWindow, ipcMain, nativeTheme, net, protocol, shell }
+export {
+  app, BrowserWindow, clipboard, dialog, globalShortcut, ipcMain, Menu, nativeImage, nativeTheme, net, Notification, protocol,
+  safeStorage, screen, session, shell, systemPreferences, Tray,
+}
 export default electron

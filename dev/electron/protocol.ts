@@ -13,12 +13,12 @@ const handlers = new Map<string, Handler>()
  * requests is caught. The host only ever sees the private address.
  */
 export function toPageUrl(url: string): string {
-  const [, scheme, host, rest] = /^([a-z]+):\/\/([^/?#]*)(.*)$/s.exec(url) ?? []
+  const [, scheme, host, rest] = /^([a-z-]+):\/\/([^/?#]*)(.*)$/s.exec(url) ?? []
   return scheme && handlers.has(scheme) ? `https://${host}.${scheme}.invalid${rest}` : url
 }
 
 export function toHostUrl(url: string): string {
-  const [, host, scheme, rest] = /^https:\/\/([^/?#]+)\.([a-z]+)\.invalid(.*)$/s.exec(url) ?? []
+  const [, host, scheme, rest] = /^https:\/\/([^/?#]+)\.([a-z-]+)\.invalid(.*)$/s.exec(url) ?? []
   return scheme && handlers.has(scheme) ? `${scheme}://${host}${rest}` : url
 }
 

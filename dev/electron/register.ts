@@ -1,5 +1,6 @@
 // `node --import …/register.ts main.js`: whoever asks for `electron` gets the stand-in.
 import { registerHooks } from 'node:module'
+import { settings } from './settings.ts'
 
 registerHooks({
   resolve(specifier, context, nextResolve) {
@@ -7,3 +8,6 @@ registerHooks({
     return { url: new URL('index.ts', import.meta.url).href, shortCircuit: true }
   },
 })
+
+Object.defineProperty(process, 'platform', { value: settings.platform })
+await import('./controls.ts')

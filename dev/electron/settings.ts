@@ -8,8 +8,14 @@ export interface ShellSettings {
   /** Gives the preload bridge to frames inside a page too, as a page that broke out of its frame would have it. */
   hasBridgeInSubFrames: boolean
   isPackaged: boolean
+  isOpenedAtLogin: boolean
   isDark: boolean
   languages: string[]
+  /** The host then takes its other branches; the program itself stays on this system. */
+  platform: NodeJS.Platform
+  displays: { x: number; y: number; width: number; height: number }[]
+  busyShortcuts: string[]
+  hasKeyStore: boolean
 }
 
 export const SETTINGS_VARIABLE = 'VESK_STAND_IN_SHELL'
@@ -22,7 +28,12 @@ export const settings: ShellSettings = {
   hasDebuggingPort: false,
   hasBridgeInSubFrames: false,
   isPackaged: false,
+  isOpenedAtLogin: false,
   isDark: false,
   languages: ['ru-RU', 'en-US'],
+  platform: process.platform,
+  displays: [{ x: 0, y: 0, width: 1920, height: 1080 }],
+  busyShortcuts: [],
+  hasKeyStore: true,
   ...given,
 }

@@ -6,16 +6,17 @@ import { pageScript } from './page-script.ts'
 import type { ToHost, ToPage } from './page-side.ts'
 import { partOf } from './part.ts'
 import { answerPrivate, toHostUrl, toPageUrl } from './protocol.ts'
+import { defaultSession, settlePermissions } from './session.ts'
 import { settings } from './settings.ts'
+import { nativeTheme } from './theme.ts'
 import { receiveValues, sendValue } from './wire.ts'
 
 const BINDING = '__standInShell'
 
-export interface Frame { id: string; url: string; parent: Frame | null }
-
 /** One page of Chromium with the face of Electron's `webContents`. */
 export class WebContents extends EventEmitter {
   readonly mainFrame: Electron.WebFrameMain
+  readonly session = defaultSession
   #chromium: Chromium
   #session = ''
   #targetId = ''
@@ -40,6 +41,7 @@ export class WebContents extends EventEmitter {
 
   async loadURL(url: string): Promise<void> {
     await this.#opened
+    await settlePermissions(this.#chromium, toPageUrl(url), url)
     const { errorText } = await this.#send('Page.navigate', { url: toPageUrl(url) })
     if (errorText) throw new Error(`${errorText} loading '${url}'`)
   }
@@ -62,14 +64,40 @@ export class WebContents extends EventEmitter {
 
   openDevTools(): void {}
 
-  async close(): Promise<void> {
+  async reload(): Promise<void> { await this.#send('Page.reload') }
+
+  // Done to the page by the system's own parts, which aren't here; noted for a test.
+  replaceMisspelling(word: string): void { this.emit('done-to-page', `replaceMisspelling ${word}`) }
+  copyImageAt(x: number, y: number): void { this.emit('done-to-page', `copyImageAt ${x} ${y}`) }
+  showDefinitionForSelection(): void { this.emit('done-to-page', 'showDefinitionForSelection') }
+
+  /** Closes the page unless it has unfinished work and the host lets it stay. */
+  async leave(): Promise<boolean> {
     await this.#opened
-    await this.#chromium.send('Target.closeTarget', { targetId: this.#targetId }).catch(() => {})
+    const answer = new Promise<boolean>((resolve) => {
+      this.once('gone', () => resolve(true))
+      this.once('stays', () => resolve(false))
+    })
+    await this.#send('Page.close')
+    return answer
   }
 
+  /** A page without a screen takes any size; a real window has its own. */
   async resize(width: number, height: number): Promise<void> {
     await this.#opened
-    await this.#send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 0, mobile: false })
+    if (settings.isHeadless) await this.#send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 0, mobile: false })
+  }
+
+  /** A page out of sight knows that it is. */
+  async setInSight(isInSight: boolean): Promise<void> {
+    await this.#opened
+    const { windowId } = await this.#chromium.send('Browser.getWindowForTarget', { targetId: this.#targetId })
+    await this.#chromium.send('Browser.setWindowBounds', { windowId, bounds: { windowState: isInSight ? 'normal' : 'minimized' } })
+  }
+
+  async #followTheme(): Promise<void> {
+    const value = nativeTheme.shouldUseDarkColors ? 'dark' : 'light'
+    await this.#send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] })
   }
 
   async #open({ width, height }: { width: number; height: number }): Promise<void> {
@@ -82,6 +110,7 @@ export class WebContents extends EventEmitter {
       this.#send('Runtime.enable'),
       this.#send('Fetch.enable', { patterns: [{ urlPattern: 'https://*.invalid/*' }, { urlPattern: '*', resourceType: 'Document' }] }),
       settings.isHeadless && this.#send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 0, mobile: false }),
+      this.#followTheme(),
       this.#preload && this.#send('Runtime.addBinding', { name: BINDING }),
       this.#preload && this.#send('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(BINDING, this.#preload, settings.hasBridgeInSubFrames) }),
     ])
@@ -89,6 +118,7 @@ export class WebContents extends EventEmitter {
 
   #listen(): void {
     const on = (method: string, listener: (params: Answer) => void) => this.#chromium.events(this.#session).on(method, listener)
+    this.#chromium.events().on('Target.detachedFromTarget', ({ sessionId }) => { if (sessionId === this.#session) this.emit('gone') })
     on('Page.frameAttached', ({ frameId, parentFrameId }) => this.#frame(frameId, parentFrameId))
     on('Page.frameDetached', ({ frameId }) => this.#frames.delete(frameId))
     on('Page.frameNavigated', ({ frame }) => {
@@ -107,6 +137,10 @@ export class WebContents extends EventEmitter {
     on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       if (name === BINDING) this.#worlds.get(executionContextId)?.receive(payload)
     })
+    on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type === 'beforeunload') void this.#answerLeaving()
+    })
+    nativeTheme.on('updated', () => void this.#followTheme().catch(() => {}))
     on('Fetch.requestPaused', (paused) => void this.#answerRequest(paused).catch(() => {}))
   }
 
@@ -154,6 +188,14 @@ export class WebContents extends EventEmitter {
       responseHeaders: [...response.headers].map(([name, value]) => ({ name, value })),
       body: Buffer.from(await response.arrayBuffer()).toString('base64'),
     })
+  }
+
+  /** The page asks to stay; the host lets it go by preventing that. */
+  async #answerLeaving(): Promise<void> {
+    let mayLeave = false
+    this.emit('will-prevent-unload', { preventDefault() { mayLeave = true } })
+    await this.#send('Page.handleJavaScriptDialog', { accept: mayLeave }).catch(() => {})
+    if (!mayLeave) this.emit('stays')
   }
 
   #isRefused(url: string): boolean {

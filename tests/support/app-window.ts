@@ -1,10 +1,19 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from '@playwright/test'
+import type { DesktopBridge } from '../../app/composables/shell/desktop.ts'
 import { launchStandIn, type LaunchOptions, type StandInShell } from '../../dev/electron/launch.ts'
 import type { Service } from '../../dev/service/index.ts'
 import { buildHost } from '../../scripts/host.ts'
+
+declare global {
+  interface Window { veskDesktop?: DesktopBridge }
+}
+
+/** Where `app://vesk` lives in Chromium. */
+const APP_ADDRESS = 'https://vesk.app.invalid/'
 
 /** The desktop program with a data folder of its own. */
 export class AppWindow {
@@ -35,6 +44,25 @@ export class AppWindow {
     await this.page.goto(new URL(path, this.page.url()).href)
   }
 
+  /** Runs a command as the page does; a refusal fails with the host's text. */
+  async invoke(command: string, args: Record<string, unknown> = {}): Promise<unknown> {
+    const reply = await this.page.evaluate(async ([name, given]) => {
+      return window.veskDesktop!.invoke(name, given).then((value) => ({ value, refusal: '' }), (refusal: string) => ({ value: null, refusal }))
+    }, [command, args] as const)
+    if (reply.refusal) throw new Error(reply.refusal)
+    return reply.value
+  }
+
+  /** Collects what the host tells the page from now on. */
+  async heard(event: string): Promise<() => Promise<unknown[]>> {
+    const heard = await this.page.evaluateHandle((name) => {
+      const payloads: unknown[] = []
+      window.veskDesktop!.listen(name, (payload) => { payloads.push(payload) })
+      return payloads
+    }, event)
+    return () => heard.jsonValue()
+  }
+
   /** Starts the program once more with the same data folder. */
   launchAgain(options: LaunchOptions = {}): StandInShell {
     return launchStandIn(this.#folder, {
@@ -62,8 +90,16 @@ export class AppWindow {
   async #start(options: LaunchOptions): Promise<void> {
     this.#shell = this.launchAgain(options)
     this.#browser = await chromium.connectOverCDP(await this.desktop.debuggerUrl())
-    const context = this.#browser.contexts()[0]!
-    this.page = context.pages()[0] ?? await context.waitForEvent('page')
-    await this.page.waitForURL(/^https:/)
+    this.page = await this.#appPage()
+    await this.page.waitForLoadState()
+  }
+
+  /** The program opens its window by itself, so the page is already there or on its way. */
+  async #appPage(): Promise<Page> {
+    for (;;) {
+      const page = this.#browser.contexts()[0]!.pages().find((candidate) => candidate.url().startsWith(APP_ADDRESS))
+      if (page) return page
+      await wait(20)
+    }
   }
 }

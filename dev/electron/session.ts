@@ -1,0 +1,50 @@
+import type * as Electron from 'electron'
+import type { Chromium } from './chromium.ts'
+import { partOf } from './part.ts'
+
+type RequestHandler = NonNullable<Parameters<Electron.Session['setPermissionRequestHandler']>[0]>
+type CheckHandler = NonNullable<Parameters<Electron.Session['setPermissionCheckHandler']>[0]>
+
+/** What pages may ask for: Chromium's name, and how Electron puts the question. */
+const PERMISSIONS = [
+  { name: 'microphone', permission: 'media', mediaTypes: ['audio'] },
+  { name: 'camera', permission: 'media', mediaTypes: ['video'] },
+  { name: 'clipboard-read', permission: 'clipboard-read' },
+  { name: 'clipboard-write', permission: 'clipboard-sanitized-write' },
+  { name: 'geolocation', permission: 'geolocation' },
+  { name: 'notifications', permission: 'notifications' },
+] as const
+
+let onRequest: RequestHandler | null = null
+let onCheck: CheckHandler | null = null
+
+export const spellChecker = { languages: [] as string[], learned: [] as string[] }
+
+export const defaultSession = partOf<Electron.Session>('session', {
+  setPermissionRequestHandler(handler) { onRequest = handler },
+  setPermissionCheckHandler(handler) { onCheck = handler },
+  setSpellCheckerLanguages(languages) { spellChecker.languages = languages },
+  addWordToSpellCheckerDictionary(word) {
+    spellChecker.learned.push(word)
+    return true
+  },
+})
+
+export const session = partOf<typeof Electron.session>('session', { defaultSession })
+
+/** Chromium asks no one while it runs, so the host's answers are fetched as a page opens. */
+export async function settlePermissions(chromium: Chromium, pageUrl: string, hostUrl: string): Promise<void> {
+  if (!onRequest || !URL.parse(pageUrl)?.host) return
+  await Promise.all(PERMISSIONS.map(async ({ name, ...question }) => {
+    const isGranted = await isAllowed(hostUrl, question)
+    await chromium.send('Browser.setPermission', { permission: { name }, setting: isGranted ? 'granted' : 'denied', origin: new URL(pageUrl).origin })
+  }))
+}
+
+async function isAllowed(url: string, { permission, ...details }: { permission: string; mediaTypes?: readonly string[] }): Promise<boolean> {
+  const origin = /^[a-z-]+:\/\/[^/]*/.exec(url)?.[0] ?? ''
+  if (onCheck && !onCheck(null, permission as never, origin, { isMainFrame: true, requestingUrl: url })) return false
+  return new Promise((resolve) => {
+    onRequest!(null as never, permission as never, resolve, { isMainFrame: true, requestingUrl: url, ...details } as never)
+  })
+}
