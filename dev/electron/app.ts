@@ -60,6 +60,7 @@ async function start(): Promise<void> {
   // As in Electron, all of the main module runs first.
   await new Promise((resolve) => setImmediate(resolve))
   if (isQuitting) return new Promise(() => {})
+  for (const path of settings.openedFiles) events.emit('open-file', { preventDefault() {} }, path)
   const profile = join(app.getPath('userData'), 'Chromium')
   mkdirSync(profile, { recursive: true })
   await forgetOldPort(profile)

@@ -101,11 +101,9 @@ export class Chromium {
 
   /** Only the host opens pages. What a page opens by itself is closed before it has asked for anything. */
   #takePage(sessionId: string, { targetId, url }: Answer): void {
-    if (url !== OWN_PAGE) {
-      void this.send('Target.closeTarget', { targetId }).catch(() => {})
-      return
-    }
-    this.#pages.set(targetId, sessionId)
+    if (url === OWN_PAGE) this.#pages.set(targetId, sessionId)
+    else void this.send('Target.closeTarget', { targetId }).catch(() => {})
+    // The page that opened it stands still as long as it waits.
     void this.send('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {})
   }
 

@@ -3,6 +3,7 @@ import { BrowserWindow } from './browser-window.ts'
 import { answers, asked } from './dialogs.ts'
 import { Menu } from './menus.ts'
 import { Notification } from './notifications.ts'
+import { requestService } from './services-add-on.ts'
 import { spellChecker } from './session.ts'
 import { handedOver, shortcuts } from './system.ts'
 import { Tray } from './tray.ts'
@@ -54,6 +55,8 @@ export const controls = {
   openFile: (path: string) => { app.emit('open-file', { preventDefault() {} }, path) },
   pressShortcut: (accelerator: string) => shortcuts.get(accelerator)?.(),
   shortcuts: () => [...shortcuts.keys()],
+  /** The user picks the app in the services menu of macOS. */
+  requestService,
   /** What the host handed to the system: `openExternal https://…`, `copy …`. */
   handedOver: () => handedOver,
   noted: () => ({ ...noted, spellChecker }),

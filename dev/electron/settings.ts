@@ -9,6 +9,8 @@ export interface ShellSettings {
   hasBridgeInSubFrames: boolean
   isPackaged: boolean
   isOpenedAtLogin: boolean
+  /** Files that the system opens with the app before it is ready. */
+  openedFiles: string[]
   isDark: boolean
   languages: string[]
   /** The host then takes its other branches; the program itself stays on this system. */
@@ -29,6 +31,7 @@ export const settings: ShellSettings = {
   hasBridgeInSubFrames: false,
   isPackaged: false,
   isOpenedAtLogin: false,
+  openedFiles: [],
   isDark: false,
   languages: ['ru-RU', 'en-US'],
   platform: process.platform,

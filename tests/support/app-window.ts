@@ -1,6 +1,6 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from '@playwright/test'
 import type { DesktopBridge } from '../../app/composables/shell/desktop.ts'
@@ -42,6 +42,19 @@ export class AppWindow {
   /** Goes to a path of the interface. */
   async goto(path: string): Promise<void> {
     await this.page.goto(new URL(path, this.page.url()).href)
+  }
+
+  /** A page of the app without the interface, so that a test alone talks to the host. */
+  async gotoEmptyPage(): Promise<void> {
+    await this.addEmptyFile('.output/public/empty.txt')
+    await this.goto('/empty.txt')
+  }
+
+  /** Lays a file into the program's own folder. */
+  async addEmptyFile(path: string): Promise<void> {
+    const file = join(this.#folder, path)
+    await mkdir(dirname(file), { recursive: true })
+    await writeFile(file, '')
   }
 
   /** Runs a command as the page does; a refusal fails with the host's text. */
@@ -90,15 +103,16 @@ export class AppWindow {
   async #start(options: LaunchOptions): Promise<void> {
     this.#shell = this.launchAgain(options)
     this.#browser = await chromium.connectOverCDP(await this.desktop.debuggerUrl())
-    this.page = await this.#appPage()
+    this.page = await this.pageAt(APP_ADDRESS)
     await this.page.waitForLoadState()
   }
 
-  /** The program opens its window by itself, so the page is already there or on its way. */
-  async #appPage(): Promise<Page> {
+  /** A window of the program, by the start of its address. They open by themselves, so it is there or on its way. */
+  async pageAt(address: string): Promise<Page> {
     for (;;) {
-      const page = this.#browser.contexts()[0]!.pages().find((candidate) => candidate.url().startsWith(APP_ADDRESS))
+      const page = this.#browser.contexts()[0]!.pages().find((candidate) => candidate.url().startsWith(address))
       if (page) return page
+      if (this.#shell.process.exitCode !== null) throw new Error('The program has ended')
       await wait(20)
     }
   }

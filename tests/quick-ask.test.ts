@@ -1,0 +1,50 @@
+import { expect, test } from './support/journey.ts'
+import type { AppWindow } from './support/app-window.ts'
+
+const SHORTCUT = 'Alt+Space'
+
+async function openOnMac(window: AppWindow) {
+  await window.addEmptyFile('dist-native/vesk-services.node')
+  await window.restart({ platform: 'darwin' })
+  await window.gotoEmptyPage()
+  const panel = await window.pageAt('https://ask.quick.invalid/')
+  const state = async () => (await window.desktop.windows())[1]!
+  return { panel, state, field: panel.getByRole('textbox') }
+}
+
+test('a question asked over other programs opens a new chat', async ({ window }) => {
+  const { panel, state, field } = await openOnMac(window)
+  const questions = await window.heard('app://quick-ask')
+  expect((await state()).isVisible).toBe(false)
+
+  await window.desktop.pressShortcut(SHORTCUT)
+  expect(await state()).toMatchObject({ isVisible: true, isFocused: true, bounds: { x: 620, y: 238, width: 680, height: 84 } })
+  await expect(field).toBeFocused()
+
+  await field.fill('   ')
+  await field.press('Enter')
+  expect((await state()).isVisible).toBe(true)
+
+  await field.fill('Сколько')
+  await field.press('Shift+Enter')
+  await panel.keyboard.type('ехать до Суздаля?')
+  await expect.poll(async () => (await state()).bounds.height).toBeGreaterThan(84)
+  await field.press('Enter')
+  await expect.poll(questions).toEqual(['Сколько\nехать до Суздаля?'])
+  await expect.poll(async () => (await window.desktop.windows()).map(({ isVisible }) => isVisible)).toEqual([true, false])
+})
+
+test('a selected text is quoted above the question', async ({ window }) => {
+  const { panel, field } = await openOnMac(window)
+  const questions = await window.heard('app://quick-ask')
+  await window.desktop.requestService({ text: ' первая строка\nвторая ' })
+  await expect(panel.getByPlaceholder('Что спросить про выделенное?')).toBeFocused()
+
+  // Hidden by a click elsewhere and shown again without a new selection, it is all still there.
+  await field.fill('Что это?')
+  await window.invoke('app_focus')
+  await window.desktop.pressShortcut(SHORTCUT)
+  await field.press('Enter')
+  await expect.poll(questions).toEqual(['> первая строка\n> вторая\n\nЧто это?'])
+  await expect(panel.getByRole('button', { name: 'Убрать цитату' })).toBeHidden()
+})
