@@ -1,13 +1,10 @@
 import { z } from 'zod'
+import { coordinate, count, pageSelector, pageUrl, sha256 } from './fields.ts'
 
 /** The budget of a `browser_open` call: the device may first have to install its browser. */
 export const BROWSER_OPEN_TIMEOUT_MS = 5 * 60_000
 
-const count = z.int().min(0)
-const point = z.int().min(0).max(10_000)
 const distance = z.int().min(-100_000).max(100_000)
-const url = z.string().min(1).max(4096)
-const selector = z.string().min(1).max(1000)
 
 /** A page size in CSS pixels. */
 export const BrowserViewport = z.object({
@@ -21,7 +18,7 @@ export const BrowserRef = z.string().regex(/^e\d{1,6}$/)
 export type BrowserRef = z.infer<typeof BrowserRef>
 
 export const BrowserOpenParams = z.object({
-  url,
+  url: pageUrl,
   viewport: BrowserViewport.optional(),
   waitMs: count.max(30_000).optional(),
 })
@@ -41,7 +38,7 @@ export type BrowserOpenResult = z.infer<typeof BrowserOpenResult>
 
 export const BrowserScreenshotParams = z.object({
   fullPage: z.boolean().optional(),
-  selector: selector.optional(),
+  selector: pageSelector.optional(),
 })
 export type BrowserScreenshotParams = z.infer<typeof BrowserScreenshotParams>
 /** The picture travels as `blob.chunk` frames ahead of the result. */
@@ -49,7 +46,7 @@ export const BrowserScreenshotResult = z.object({
   url: z.string(),
   mime: z.literal('image/png'),
   size: count,
-  sha256: z.string().regex(/^[0-9a-f]{64}$/),
+  sha256,
   width: count,
   height: count,
 })
@@ -102,7 +99,7 @@ export type BrowserCloseParams = z.infer<typeof BrowserCloseParams>
 export const BrowserCloseResult = z.object({ closed: z.boolean() })
 export type BrowserCloseResult = z.infer<typeof BrowserCloseResult>
 
-export const BrowserSnapshotParams = z.object({ selector: selector.optional() })
+export const BrowserSnapshotParams = z.object({ selector: pageSelector.optional() })
 export type BrowserSnapshotParams = z.infer<typeof BrowserSnapshotParams>
 export const BrowserSnapshotResult = z.object({
   url: z.string(),
@@ -139,8 +136,8 @@ export type BrowserActionResult = z.infer<typeof BrowserActionResult>
 
 export const BrowserClickParams = z.object({
   ref: BrowserRef.optional(),
-  x: point.optional(),
-  y: point.optional(),
+  x: coordinate.optional(),
+  y: coordinate.optional(),
   button: z.enum(['left', 'right', 'middle']).optional(),
   double: z.boolean().optional(),
 }).refine(({ ref, x, y }) => isElementOrPoint(ref, x, y), 'Нужен либо ref, либо пара x и y')

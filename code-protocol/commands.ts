@@ -1,7 +1,6 @@
 import { z } from 'zod'
+import { amount, count } from './fields.ts'
 import { WorkspacePath } from './paths.ts'
-
-const count = z.int().min(0)
 
 export const CommandShell = z.enum(['bash', 'sh', 'zsh', 'powershell', 'cmd'])
 export type CommandShell = z.infer<typeof CommandShell>
@@ -17,7 +16,7 @@ export const RunCommandParams = z.object({
   command: z.string().min(1).max(8192),
   shell: CommandShell.optional(),
   cwd: WorkspacePath.optional(),
-  timeoutMs: z.int().positive().optional(),
+  timeoutMs: amount.optional(),
   sandbox: z.boolean().optional(),
   elevation: z.boolean().optional(),
   reason: z.string().max(2000).optional(),

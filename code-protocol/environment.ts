@@ -1,10 +1,9 @@
 import { z } from 'zod'
+import { count } from './fields.ts'
 
 /** Null: the program is there, its version can't be told. */
 export const Version = z.string().max(64).nullable()
 export type Version = z.infer<typeof Version>
-
-const count = z.int().min(0)
 
 export const EnvironmentTool = z.object({
   id: z.string().min(1).max(32),

@@ -1,10 +1,9 @@
 import { z } from 'zod'
 import { DeviceEnvironment } from './environment.ts'
+import { amount, count, sha256 } from './fields.ts'
 import { InstructionFile } from './instructions.ts'
 import { WorkspacePath } from './paths.ts'
 
-const count = z.int().min(0)
-const sha256 = z.string().regex(/^[0-9a-f]{64}$/)
 const truncated = z.boolean()
 /** Rule files of directories that the call enters first within its turn. */
 const instructions = z.array(InstructionFile).optional()
@@ -30,7 +29,7 @@ export type ListDirResult = z.infer<typeof ListDirResult>
 export const ReadFileParams = z.object({
   path: WorkspacePath,
   offset: count.default(0),
-  limit: z.int().positive().optional(),
+  limit: amount.optional(),
 })
 export type ReadFileParams = z.infer<typeof ReadFileParams>
 export const ReadFileResult = z.object({
@@ -44,7 +43,7 @@ export type ReadFileResult = z.infer<typeof ReadFileResult>
 
 export const FindFilesParams = z.object({
   glob: z.string().min(1).max(1024),
-  limit: z.int().positive().optional(),
+  limit: amount.optional(),
 })
 export type FindFilesParams = z.infer<typeof FindFilesParams>
 export const FindFilesResult = z.object({ paths: z.array(z.string()), truncated })
@@ -54,11 +53,11 @@ export const SearchFilesParams = z.object({
   pattern: z.string().min(1).max(1024),
   glob: z.string().max(1024).optional(),
   caseSensitive: z.boolean().default(false),
-  limit: z.int().positive().optional(),
+  limit: amount.optional(),
 })
 export type SearchFilesParams = z.infer<typeof SearchFilesParams>
 export const SearchFilesResult = z.object({
-  matches: z.array(z.object({ path: z.string(), line: z.int().positive(), text: z.string() })),
+  matches: z.array(z.object({ path: z.string(), line: amount, text: z.string() })),
   truncated,
 })
 export type SearchFilesResult = z.infer<typeof SearchFilesResult>
@@ -113,9 +112,9 @@ export const ReadFolderDocumentResult = z.object({
   format: z.enum(['pdf', 'docx', 'spreadsheet', 'search']),
   content: z.string(),
   totalPages: count.optional(),
-  nextPage: z.int().positive().optional(),
+  nextPage: amount.optional(),
   totalChars: count.optional(),
-  nextOffset: z.int().positive().optional(),
+  nextOffset: amount.optional(),
   matches: count.optional(),
   searched: count.optional(),
   notes: z.array(z.string()).optional(),
@@ -139,7 +138,7 @@ export const EditFileParams = z.object({
   replaceAll: z.boolean().default(false),
 })
 export type EditFileParams = z.infer<typeof EditFileParams>
-export const EditFileResult = z.object({ replacements: z.int().positive(), diff: z.string() })
+export const EditFileResult = z.object({ replacements: amount, diff: z.string() })
 export type EditFileResult = z.infer<typeof EditFileResult>
 
 /** The bytes to save came as `blob.chunk` frames ahead of the call. */

@@ -1,19 +1,17 @@
 import { z } from 'zod'
 import { DeviceEnvironment } from './environment.ts'
 import { ProtocolError } from './errors.ts'
+import { amount, count, folderId, serviceId } from './fields.ts'
 import { InstructionFile } from './instructions.ts'
 import { DeviceKind, WorkspaceInfo } from './messages.ts'
 import { AccessLevel, ChatPolicy, ToolName } from './tools.ts'
 
 // How the service's chat core talks to its bridge server. The device never sees these records.
 
-const folderId = z.string().min(1)
-const serviceId = z.union([z.string(), z.number()])
-
 export const ToolCallRequest = z.object({
   tool: ToolName,
   params: z.unknown().optional(),
-  timeoutMs: z.int().positive().optional(),
+  timeoutMs: amount.optional(),
   /** Bytes that were uploaded before and go to the device ahead of the call. */
   blobId: z.string().optional(),
   context: z.object({
@@ -40,7 +38,7 @@ export const ToolCallResponse = z.discriminatedUnion('ok', [
   z.object({
     ok: z.literal(true),
     result: z.unknown().optional(),
-    meta: z.object({ durationMs: z.int().min(0), redacted: z.boolean() }),
+    meta: z.object({ durationMs: count, redacted: z.boolean() }),
   }),
   z.object({ ok: z.literal(false), error: ProtocolError }),
 ])

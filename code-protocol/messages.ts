@@ -1,18 +1,15 @@
 import { z } from 'zod'
 import { DeviceEnvironment } from './environment.ts'
 import { ProtocolError } from './errors.ts'
+import { amount, count, folderId, serviceId } from './fields.ts'
 import { INSTRUCTION_FILES_MAX, InstructionFile } from './instructions.ts'
 import { ChatJobInfo, JobInfo, Policy, ToolName } from './tools.ts'
 
 export const PROTOCOL_VERSION = 1
 
-const count = z.int().min(0)
-const amount = z.int().positive()
 /** Anything that JSON can say, or nothing. */
 const anything = z.unknown().optional()
-const folderId = z.string().min(1)
 const chatId = z.string().min(1).max(64)
-const serviceId = z.union([z.string(), z.number()])
 
 /** What every frame but `keepalive` carries. The answer to a frame repeats its id. */
 function envelope<Type extends string>(type: Type) {

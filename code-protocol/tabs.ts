@@ -4,16 +4,13 @@ import {
   BrowserNetworkParams, BrowserOpenResult, BrowserPressParams, BrowserRef, BrowserScreenshotParams,
   BrowserScrollParams, BrowserSnapshotParams, BrowserTypeParams, isElementOrPoint,
 } from './browser.ts'
+import { coordinate, count, pageSelector, pageUrl, sha256 } from './fields.ts'
 
 // The tools of a linked browser with the extension. The desktop carries none of them out.
 
 export const TAB_UPLOAD_MAX_BYTES = 25 * 1024 * 1024
 export const TAB_DOWNLOAD_MAX_BYTES = 50 * 1024 * 1024
 
-const count = z.int().min(0)
-const point = z.int().min(0).max(10_000)
-const url = z.string().min(1).max(4096)
-const selector = z.string().min(1).max(1000)
 const waitMs = count.max(30_000).optional()
 /** Why the assistant acts, in free text. */
 const reason = z.string().max(2000).optional()
@@ -46,14 +43,14 @@ export type TabListParams = z.infer<typeof TabListParams>
 export const TabListResult = z.object({ tabs: z.array(TabInfo) })
 export type TabListResult = z.infer<typeof TabListResult>
 
-export const TabOpenParams = z.object({ url, waitMs })
+export const TabOpenParams = z.object({ url: pageUrl, waitMs })
 export type TabOpenParams = z.infer<typeof TabOpenParams>
 export const TabOpenResult = BrowserOpenResult.extend({ tabId: TabId })
 export type TabOpenResult = z.infer<typeof TabOpenResult>
 
 export const TabNavigateParams = z.object({
   tabId: TabId,
-  url: url.optional(),
+  url: pageUrl.optional(),
   action: z.enum(['back', 'forward', 'reload']).optional(),
   waitMs,
 }).refine(({ url, action }) => (url === undefined) !== (action === undefined), 'Нужен либо url, либо action')
@@ -97,8 +94,8 @@ export const TabDragParams = z.object({
   tabId: TabId,
   from: BrowserRef,
   to: BrowserRef.optional(),
-  toX: point.optional(),
-  toY: point.optional(),
+  toX: coordinate.optional(),
+  toY: coordinate.optional(),
   reason,
 }).refine(({ to, toX, toY }) => isElementOrPoint(to, toX, toY), 'Нужен либо to, либо пара toX и toY')
 export type TabDragParams = z.infer<typeof TabDragParams>
@@ -107,8 +104,8 @@ export type TabDragParams = z.infer<typeof TabDragParams>
 export const TabInspectParams = z.object({
   tabId: TabId,
   ref: BrowserRef.optional(),
-  x: point.optional(),
-  y: point.optional(),
+  x: coordinate.optional(),
+  y: coordinate.optional(),
 })
 export type TabInspectParams = z.infer<typeof TabInspectParams>
 export const TabInspectResult = z.object({
@@ -146,7 +143,7 @@ export type TabRequestResult = z.infer<typeof TabRequestResult>
 
 export const TabReadParams = z.object({
   tabId: TabId,
-  selector: selector.optional(),
+  selector: pageSelector.optional(),
   offset: count.optional(),
 })
 export type TabReadParams = z.infer<typeof TabReadParams>
@@ -164,7 +161,7 @@ export type TabReadResult = z.infer<typeof TabReadResult>
 export const TabSaveParams = z.object({
   tabId: TabId,
   format: z.enum(['html', 'text', 'pdf', 'png']),
-  selector: selector.optional(),
+  selector: pageSelector.optional(),
 })
 export type TabSaveParams = z.infer<typeof TabSaveParams>
 export const TabSaveResult = z.object({
@@ -182,7 +179,7 @@ export const TabUploadParams = z.object({
   name: z.string().min(1).max(255),
   mimeType: z.string().max(255).default(''),
   size: count.max(TAB_UPLOAD_MAX_BYTES),
-  sha256: z.string().regex(/^[0-9a-f]{64}$/),
+  sha256,
   reason,
 })
 export type TabUploadParams = z.infer<typeof TabUploadParams>
@@ -221,9 +218,9 @@ export type TabDownloadResult = z.infer<typeof TabDownloadResult>
 export const TabWaitParams = z.object({
   tabId: TabId,
   text: z.string().min(1).max(1000).optional(),
-  selector: selector.optional(),
+  selector: pageSelector.optional(),
   gone: z.boolean().optional(),
-  url: url.optional(),
+  url: pageUrl.optional(),
   networkIdle: z.boolean().optional(),
   timeoutMs: z.int().min(1).max(60_000).optional(),
 }).refine(
