@@ -2,12 +2,14 @@ import { createHash } from 'node:crypto'
 import { realpath, stat } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
 import { DEFAULT_LIMITS, type Limits } from '../../code-protocol/limits.ts'
+import { IgnoreStore } from './security/ignore.ts'
 
 /** A connected folder, opened for the tools. `root` is its real path. */
 export interface Workspace {
   id: string
   root: string
   name: string
+  ignore: IgnoreStore
   limits: Limits
 }
 
@@ -17,7 +19,7 @@ export function workspaceId(root: string): string {
 
 export async function openWorkspace(dir: string, limits: Limits = DEFAULT_LIMITS): Promise<Workspace> {
   const root = await realFolder(dir)
-  return { id: workspaceId(root), root, name: basename(root), limits }
+  return { id: workspaceId(root), root, name: basename(root), ignore: new IgnoreStore(root), limits }
 }
 
 /** The folders that can be opened, each once, whatever paths lead there. */
