@@ -1,0 +1,157 @@
+import { chmod, mkdir, readdir, readFile, rename, rm, stat, symlink, truncate, unlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { connectedFolder, inTurnOf } from '../device.fixture.ts'
+import { folderState } from '../folder-state.fixture.ts'
+import { git, putFiles } from '../folder.fixture.ts'
+import { ensureTurnCheckpoint, listCheckpoints, restoreCheckpoint } from './store.ts'
+
+const turn = inTurnOf('chat', '1')
+
+test.each(['no repository', 'a repository', 'repositories inside', 'a new repository inside'])('a turn is taken back and put on again: %s', async (kind) => {
+  const { root, call } = await connectedFolder({
+    'a.txt': 'one\r\ntwo\r\n', 'b.txt': 'one\n', 'empty': '', 'binary': Buffer.from([0, 1, 255, 13, 10]), 'old name.txt': 'same\n',
+    'sub/inner.txt': 'one\n', 'sub/deep/er/inner.txt': 'one\n', 'untouched': 'x', 'приказ.txt': 'один\n',
+    // None of this may change a byte on its way through the record.
+    '.gitattributes': '* text=auto eol=crlf ident filter=any working-tree-encoding=UTF-16\n',
+  })
+  if (kind === 'a repository') git(root, 'init', '-q')
+  for (const dir of kind.endsWith('inside') ? ['sub', 'sub/deep/er'] : []) {
+    git(join(root, dir), 'init', '-q')
+    if (kind === 'repositories inside') git(join(root, dir), 'commit', '-qm', 'x', '--allow-empty')
+  }
+  await writeFile(join(root, 'large'), '')
+  await truncate(join(root, 'large'), 100_000_000)
+  await chmod(join(root, 'b.txt'), 0o600)
+  await chmod(join(root, 'empty'), 0o755)
+  await symlink('a.txt', join(root, 'link'))
+  const before = await folderState(root)
+  const timesBefore = await stat(join(root, 'untouched'))
+
+  await call('edit_file', { path: 'a.txt', oldString: 'two', newString: 'three' }, turn)
+  await call('write_file', { path: 'sub/inner.txt', content: 'two\n' }, turn)
+  await call('write_file', { path: 'made/by/hand.txt', content: 'new\n', createDirs: true }, turn)
+  await unlink(join(root, 'b.txt'))
+  await unlink(join(root, 'приказ.txt'))
+  await unlink(join(root, 'link'))
+  await symlink('b.txt', join(root, 'link'))
+  await writeFile(join(root, 'binary'), Buffer.from([7, 0]))
+  await rename(join(root, 'old name.txt'), join(root, 'new name.txt'))
+  await chmod(join(root, 'empty'), 0o644)
+  await unlink(join(root, 'sub/deep/er/inner.txt'))
+  await writeFile(join(root, 'sub/deep/er/second.txt'), 'x')
+  const after = await folderState(root)
+
+  const { checkpoints } = await call('checkpoint_list', { chatId: 'chat' })
+  expect(checkpoints).toMatchObject([{ id: 'turn:chat:1', kind: 'turn', chatId: 'chat', turnId: '1', skipped: ['large'] }])
+  const restored = await call('checkpoint_restore', { id: 'turn:chat:1' }, { policy: 'edit' })
+  expect(await folderState(root)).toEqual(before)
+  expect(restored).toMatchObject({ changedTotal: 12, skipped: ['large'] })
+  expect(await readdir(root)).not.toContain('made')
+  expect((await stat(join(root, 'untouched'))).mtimeMs).toBe(timesBefore.mtimeMs)
+
+  await call('checkpoint_restore', { id: restored.undoId })
+  expect(await folderState(root)).toEqual(after)
+})
+
+test('the user\'s own repository and ignored files stay as they are', async () => {
+  const { root, workspace, call } = await connectedFolder({ 'a.txt': 'one\n', '.gitignore': 'private\nkept\n', 'private': 'mine', 'kept': 'one\n' })
+  git(root, 'init', '-q')
+  git(root, 'add', '-f', 'a.txt', 'kept')
+  git(root, 'commit', '-qm', 'one')
+  await writeFile(join(root, '.git/info/exclude'), 'own\n')
+  await putFiles(root, { own: 'mine' })
+
+  await ensureTurnCheckpoint(workspace, 'chat', '1')
+  await putFiles(root, { 'a.txt': 'two\n', 'private': 'mine, later', 'own': 'mine, later', 'kept': 'two\n' })
+  git(root, 'add', 'a.txt')
+  git(root, 'commit', '-qm', 'two')
+  const repository = () => [git(root, 'log', '--format=%H'), git(root, 'ls-files', '--stage')]
+  const before = repository()
+
+  const { changed } = await call('checkpoint_restore', { id: 'turn:chat:1' })
+  // What the repository keeps is not ignored, whatever the rules say.
+  expect(changed).toEqual(['a.txt', 'kept'])
+  expect(repository()).toEqual(before)
+  expect(await folderState(root)).toMatchObject({ 'a.txt': expect.stringContaining('one'), 'private': expect.stringContaining('later'), 'own': expect.stringContaining('later') })
+})
+
+test('a change of the ignore rules costs no file', async () => {
+  const { root, workspace } = await connectedFolder({ '.gitignore': '*.log\n', 'old.log': 'was ignored', 'data.txt': 'one' })
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  await putFiles(root, { '.gitignore': 'data.txt\n', 'data.txt': 'two', 'new.txt': 'new' })
+  const after = await folderState(root)
+  const { undoId, changed } = await restoreCheckpoint(workspace, 'turn:c:1')
+  expect(changed).toEqual(['.gitignore', 'data.txt', 'new.txt'])
+  expect(await folderState(root)).toEqual({ '.gitignore': '644 *.log\n', 'old.log': '644 was ignored', 'data.txt': '644 one' })
+  await restoreCheckpoint(workspace, undoId)
+  expect(await folderState(root)).toEqual(after)
+
+  // A file that the undo removes again, although the rules it brings back would hide it.
+  await unlink(join(root, 'data.txt'))
+  const without = await folderState(root)
+  const second = await restoreCheckpoint(workspace, 'turn:c:1')
+  await restoreCheckpoint(workspace, second.undoId)
+  expect(await folderState(root)).toEqual(without)
+})
+
+test('files that a record left out for their size are never touched', async () => {
+  const large = Buffer.alloc(21 * 1024 * 1024, 'a')
+  const { root, workspace } = await connectedFolder({ grows: 'small', shrinks: large, added: '' })
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  await putFiles(root, { grows: large, shrinks: 'small', added: large })
+  const restored = await restoreCheckpoint(workspace, 'turn:c:1')
+  expect(restored).toMatchObject({ changed: [], skipped: ['added', 'grows', 'shrinks'] })
+  expect((await readFile(join(root, 'grows'))).length).toBe(large.length)
+  expect(await readFile(join(root, 'shrinks'), 'utf8')).toBe('small')
+  expect((await listCheckpoints(workspace)).map(({ kind, skipped }) => [kind, skipped])).toEqual([['restore', ['added', 'grows']], ['turn', ['shrinks']]])
+})
+
+test('files and directories that take each other\'s place', async () => {
+  const { root, workspace } = await connectedFolder({ 'x': 'file', 'y/a': 'in directory', 'y/b/c': 'deeper' })
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  const before = await folderState(root)
+  await rm(join(root, 'x'))
+  await rm(join(root, 'y'), { recursive: true })
+  await putFiles(root, { 'x/a': 'in directory', 'y': 'file' })
+  await restoreCheckpoint(workspace, 'turn:c:1')
+  expect(await folderState(root)).toEqual(before)
+})
+
+test('a link on the way leads no restore out of the folder', async () => {
+  const { root, workspace } = await connectedFolder({ 'dir/a.txt': 'old' })
+  const other = await connectedFolder({ 'a.txt': 'not yours' })
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  await rm(join(root, 'dir'), { recursive: true })
+  await symlink(other.root, join(root, 'dir'))
+  await restoreCheckpoint(workspace, 'turn:c:1')
+  expect(await readFile(join(other.root, 'a.txt'), 'utf8')).toBe('not yours')
+  expect(await readFile(join(root, 'dir/a.txt'), 'utf8')).toBe('old')
+})
+
+test('only the newest checkpoints are kept', { timeout: 60_000 }, async () => {
+  const { root, workspace, call } = await connectedFolder({ a: '0' })
+  for (let number = 1; number <= 31; number++) {
+    await ensureTurnCheckpoint(workspace, 'a/b:c', `..${number}`)
+    await writeFile(join(root, 'a'), String(number))
+  }
+  const checkpoints = await listCheckpoints(workspace, 'a/b:c')
+  expect([checkpoints.length, checkpoints[0]?.id]).toEqual([30, 'turn:a_b_c:_31'])
+  expect(await listCheckpoints(workspace, 'other')).toEqual([])
+  const restore = (id: string) => call('checkpoint_restore', { id })
+  await expect(restore('turn:a_b_c:_1')).rejects.toMatchObject({ code: 'not_found', message: 'Снапшот не найден — возможно, он уже удалён как старый' })
+  await expect(restore('turn:x')).rejects.toMatchObject({ code: 'not_found', message: 'Неизвестный снапшот' })
+  await restore('turn:a_b_c:_2')
+  expect(await readFile(join(root, 'a'), 'utf8')).toBe('1')
+  const fresh = await connectedFolder()
+  await expect(fresh.call('checkpoint_restore', { id: 'turn:a:b' })).rejects.toMatchObject({ code: 'not_found', message: 'Для этой папки нет снапшотов' })
+})
+
+test('a restore of many files names the first 200', async () => {
+  const { root, workspace } = await connectedFolder()
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  await mkdir(join(root, 'many'))
+  await Promise.all(Array.from({ length: 250 }, (_, index) => writeFile(join(root, 'many', String(index)), '')))
+  const { changed, changedTotal } = await restoreCheckpoint(workspace, 'turn:c:1')
+  expect([changed.length, changedTotal, await readdir(root)]).toEqual([200, 250, []])
+})

@@ -1,0 +1,132 @@
+import { constants } from 'node:fs'
+import { access, lstat, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fail } from '../errors.ts'
+import { isLeftover, isTemporary } from '../files/atomic-write.ts'
+import { hasCode } from '../files/regular.ts'
+import { runGit } from '../git.ts'
+import { atOnce } from '../util/at-once.ts'
+import { Modes } from './modes.ts'
+import type { ShadowRepository } from './shadow.ts'
+
+/** Larger files are left out. */
+const MAX_FILE_BYTES = 20 * 1024 * 1024
+
+/** From so many files on, their contents go into one pack instead of a file each. */
+const MANY_FILES = 1000
+
+const ATTEMPTS = 3
+
+const EMPTY_BLOB = 'e69de29bb2d1d6434b8b29ae775ad8c2e48c5391'
+
+export interface Recorded {
+  tree: string
+  /** Too large, or not readable: the record knows nothing of them. */
+  skipped: string[]
+}
+
+/** Records the files of the folder as they are now, those of repositories inside it included. */
+export async function recordFolder(shadow: ShadowRepository): Promise<Recorded> {
+  await shadow.prepare()
+  for (let attempt = 1; ; attempt++) {
+    const skipped = await readFolder(shadow).catch(async (error) => {
+      if (attempt === ATTEMPTS) throw error
+      // The index is only a memory: without it everything is read again.
+      await rm(join(shadow.dir, 'index'), { force: true })
+      await shadow.prepare()
+      return undefined
+    })
+    if (skipped) return { tree: (await shadow.run(['write-tree'])).trim(), skipped }
+  }
+}
+
+/** Takes files into the record that the folder's rules hide. */
+export async function recordHidden(shadow: ShadowRepository, paths: string[]): Promise<string> {
+  await take(shadow, paths)
+  return (await shadow.run(['write-tree'])).trim()
+}
+
+/** What was left out, or undefined when a repository appeared in the middle of it. */
+async function readFolder(shadow: ShadowRepository): Promise<string[] | undefined> {
+  await shadow.writeExcludes()
+  const others = await listOthers(shadow)
+  const [changed, hidden, kept] = await Promise.all([
+    shadow.paths(['diff-files', '-z', '--name-only', '--ignore-submodules=all']),
+    shadow.paths(['ls-files', '-z', '--ignored', '--cached', '--exclude-standard']),
+    listKept(shadow.root),
+  ])
+  const { leftOut, skipped } = await judge(shadow, [...others, ...changed, ...kept])
+  await forget(shadow, [...hidden.filter((path) => !kept.has(path)), ...leftOut])
+  await shadow.writeExcludes(leftOut)
+
+  const isBulk = others.length + changed.length > MANY_FILES
+  const settings = isBulk ? ['-c', 'core.bigFileThreshold=1', '-c', 'core.compression=1'] : []
+  const { code, stderr } = await shadow.try([...settings, 'add', '--all', '--ignore-errors', '--', '.'])
+  if (stderr.includes('embedded git repository') || stderr.includes('does not have a commit checked out')) return undefined
+  for (const [, directory] of stderr.matchAll(/^warning: could not open directory '(.+?)\/?':/gm)) skipped.push(directory!)
+  if (code !== 0) {
+    const missing = await shadow.paths(['ls-files', '-z', '--others', '--modified', '--exclude-standard'])
+    if (!missing.length) fail('internal', `git add: ${stderr.trim().split('\n').at(-1)!.slice(0, 500) || 'ошибка'}`)
+    skipped.push(...missing)
+  }
+  await take(shadow, kept.difference(new Set(leftOut)))
+  return [...new Set(skipped)].sort()
+}
+
+/** Files that the ignore rules name, yet the user's own repository keeps them: nobody ignores these. */
+async function listKept(root: string): Promise<Set<string>> {
+  const { code, stdout, truncated } = await runGit(root, 'ls-files', ['-z', '--ignored', '--cached', '--exclude-standard'], { maxOutputBytes: 16 * 1024 * 1024 })
+  return new Set(code === 0 && !truncated ? stdout.split('\0').filter(Boolean) : [])
+}
+
+/**
+ * Git takes a repository inside the folder for a single link. Once its index holds any file below, it
+ * goes in and reads the files like all others.
+ */
+async function listOthers(shadow: ShadowRepository): Promise<string[]> {
+  const entered = new Set<string>()
+  for (;;) {
+    const others = await shadow.paths(['ls-files', '-z', '--others', '--exclude-standard'])
+    const closed = others.filter((path) => path.endsWith('/') && !entered.has(path))
+    if (!closed.length) return others.filter((path) => !path.endsWith('/'))
+    for (const path of closed) entered.add(path)
+    await shadow.run(['update-index', '--add', '--replace', '-z', '--index-info'], { input: closed.map((path) => `100644 ${EMPTY_BLOB}\t${path}.vesk-inside\0`).join('') })
+  }
+}
+
+async function judge(shadow: ShadowRepository, paths: string[]): Promise<{ leftOut: string[]; skipped: string[] }> {
+  const modes = await Modes.load(shadow.dir)
+  const leftOut: string[] = []
+  const skipped: string[] = []
+  const look = async (path: string) => {
+    const abs = join(shadow.root, path)
+    const stats = await lstat(abs).catch((error) => {
+      if (!hasCode(error, 'ENOENT', 'ENOTDIR')) throw error
+    })
+    if (!stats) {
+      // A name that is no text names another file, or none.
+      if (path.includes('\uFFFD')) skipped.push(path)
+    } else if (isTemporary(abs)) {
+      leftOut.push(path)
+      if (isLeftover(abs)) await rm(abs, { force: true })
+    } else if (stats.isFile()) {
+      const isReadable = (stats.mode & 0o444) === 0o444 || await access(abs, constants.R_OK).then(() => true, () => false)
+      if (isReadable && stats.size <= MAX_FILE_BYTES) return modes.note(path, stats.mode)
+      leftOut.push(path)
+      skipped.push(path)
+    }
+  }
+  await atOnce(64, new Set(paths), look)
+  await modes.save()
+  return { leftOut, skipped }
+}
+
+async function take(shadow: ShadowRepository, paths: Iterable<string>): Promise<void> {
+  const input = [...paths].join('\0')
+  if (input) await shadow.run(['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], { input })
+}
+
+async function forget(shadow: ShadowRepository, paths: string[]): Promise<void> {
+  if (!paths.length) return
+  await shadow.run(['update-index', '--force-remove', '-z', '--stdin'], { input: paths.join('\0') })
+}

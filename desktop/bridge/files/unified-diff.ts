@@ -1,0 +1,28 @@
+const CONTEXT = 3
+
+/** One hunk, from the first changed line to the last. */
+export function unifiedDiff(oldText: string, newText: string, path: string): string {
+  if (oldText === newText) return ''
+  const before = oldText.split('\n')
+  const after = newText.split('\n')
+  const shorter = Math.min(before.length, after.length)
+  let start = 0
+  while (start < shorter && before[start] === after[start]) start++
+  let same = 0
+  while (same < shorter - start && before.at(-1 - same) === after.at(-1 - same)) same++
+
+  const endOld = before.length - same
+  const endNew = after.length - same
+  const first = Math.max(0, start - CONTEXT)
+  const trailing = before.slice(endOld, endOld + CONTEXT)
+  const count = (end: number) => end + trailing.length - first
+  return [
+    `--- a/${path}`,
+    `+++ b/${path}`,
+    `@@ -${first + 1},${count(endOld)} +${first + 1},${count(endNew)} @@`,
+    ...before.slice(first, start).map((line) => ` ${line}`),
+    ...before.slice(start, endOld).map((line) => `-${line}`),
+    ...after.slice(start, endNew).map((line) => `+${line}`),
+    ...trailing.map((line) => ` ${line}`),
+  ].join('\n')
+}

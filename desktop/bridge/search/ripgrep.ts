@@ -1,0 +1,126 @@
+import { randomBytes } from 'node:crypto'
+import { rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, posix } from 'node:path'
+import type { SearchFilesResult } from '../../../code-protocol/tools.ts'
+import { isReached } from '../files/walk.ts'
+import { execCommand } from '../util/exec.ts'
+import { MAX_LINE_CHARS, type Match, type Search } from './match.ts'
+import { rulesForRipgrep } from './rules.ts'
+import { isBinary } from './text.ts'
+
+/** Longer lines are cut before they are looked at: a character takes up to four bytes. */
+const MAX_LINE_BYTES = 4 * MAX_LINE_CHARS + 8192
+
+/** Undefined when `rg` failed to do the search. */
+export async function searchWithRipgrep(rg: string, search: Search): Promise<SearchFilesResult | undefined> {
+  const { workspace, pattern, caseSensitive, glob, isWanted, limit, signal } = search
+  const rules = join(tmpdir(), `vesk-rules-${randomBytes(8).toString('hex')}`)
+  const enough = new AbortController()
+  const matches: Match[] = []
+  const judged = new Map<string, boolean>()
+  const isAllowed = async (path: string) => {
+    const known = judged.get(path)
+    if (known !== undefined) return known
+    const isFine = isWanted(path) && await isReached(workspace, path) && !await isBinary(join(workspace.root, path)).catch(() => true)
+    judged.set(path, isFine)
+    return isFine
+  }
+
+  // Lines are judged in the order in which they come, while `rg` goes on.
+  let judging = Promise.resolve()
+  const splitter = new LineSplitter((line) => {
+    judging = judging.then(async () => {
+      if (matches.length > limit) return
+      const match = parseLine(line)
+      if (!match || !await isAllowed(match.path)) return
+      matches.push(match)
+      if (matches.length > limit) enough.abort()
+    })
+  })
+
+  try {
+    await writeFile(rules, await rulesForRipgrep(rg, workspace.ignore), { mode: 0o600 })
+    const { code, stderr } = await execCommand(rg, [
+      '--no-config', '--no-ignore', '--hidden', '--ignore-file', rules,
+      '--line-number', '--no-heading', '--color', 'never', '--null', '--no-messages', '--max-count', String(limit + 1),
+      caseSensitive ? '--case-sensitive' : '--ignore-case', ...narrowBy(glob),
+      '--regexp', pattern, '--', '.',
+    ], {
+      cwd: workspace.root,
+      timeoutMs: 30_000,
+      maxOutputBytes: 4096,
+      signal: AbortSignal.any([signal, enough.signal]),
+      onOutput: (stream, piece) => {
+        if (stream === 'stdout' && !enough.signal.aborted) splitter.push(piece)
+      },
+    })
+    splitter.end()
+    await judging
+    // With 2 and no word about it, `rg` couldn't enter some directory.
+    const isDone = code === 0 || code === 1 || enough.signal.aborted || (code === 2 && !stderr && matches.length > 0)
+    return isDone ? { matches: matches.slice(0, limit), truncated: matches.length > limit } : undefined
+  } catch {
+    return undefined
+  } finally {
+    await rm(rules, { force: true })
+  }
+}
+
+/**
+ * Spares `rg` the files whose name can't match. As a file type, since a plain glob would bring
+ * ignored files back; names are compared without regard to case, as everywhere here.
+ */
+function narrowBy(glob = ''): string[] {
+  const name = posix.basename(glob)
+  if (!name || !/^[\p{L}\p{N}._*? -]+$/u.test(name) || name.includes('**')) return []
+  const eitherCase = name.replace(/\p{L}/gu, (letter) => {
+    const both = new Set([letter, letter.toLowerCase(), letter.toUpperCase()].filter((each) => each.length === letter.length))
+    return both.size > 1 ? `[${[...both].join('')}]` : letter
+  })
+  return ['--type-add', `wanted:${eitherCase}`, '--type', 'wanted']
+}
+
+/** "./path", a zero byte, the line's number, ":", the line. */
+function parseLine(line: Buffer): Match | undefined {
+  const nameEnd = line.indexOf(0)
+  const numberEnd = line.indexOf(':', nameEnd)
+  const number = Number(line.toString('latin1', nameEnd + 1, numberEnd))
+  if (nameEnd < 0 || numberEnd < 0 || !Number.isInteger(number) || number < 1) return undefined
+  const path = line.toString('utf8', 0, nameEnd).replace(/^\.\//, '')
+  return { path, line: number, text: line.toString('utf8', numberEnd + 1).slice(0, MAX_LINE_CHARS) }
+}
+
+/** Hands on each line, long ones cut. */
+class LineSplitter {
+  private readonly take: (line: Buffer) => void
+  private pieces: Buffer[] = []
+  private bytes = 0
+
+  constructor(take: (line: Buffer) => void) {
+    this.take = take
+  }
+
+  push(chunk: Buffer): void {
+    let start = 0
+    for (let end = chunk.indexOf(10); end >= 0; end = chunk.indexOf(10, start)) {
+      this.keep(chunk.subarray(start, end))
+      this.end()
+      start = end + 1
+    }
+    this.keep(chunk.subarray(start))
+  }
+
+  end(): void {
+    if (this.bytes) this.take(Buffer.concat(this.pieces))
+    this.pieces = []
+    this.bytes = 0
+  }
+
+  private keep(piece: Buffer): void {
+    const fitting = piece.subarray(0, MAX_LINE_BYTES - this.bytes)
+    if (!fitting.length) return
+    this.pieces.push(fitting)
+    this.bytes += fitting.length
+  }
+}

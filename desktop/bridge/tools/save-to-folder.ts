@@ -1,0 +1,33 @@
+import { mkdir } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { fail } from '../errors.ts'
+import { writeFileAtomic } from '../files/atomic-write.ts'
+import { sha256 as digest } from '../files/digest.ts'
+import { fileState } from '../files/regular.ts'
+import { rememberSeen } from '../files/seen.ts'
+import { resolvePath } from '../security/path-scope.ts'
+import type { RunTool } from './context.ts'
+import { refuseIfStale, refuseIfWrittenMeanwhile } from './overwrite.ts'
+import { isExistingFile } from './target.ts'
+
+export const saveToFolder: RunTool<'save_to_folder'> = async ({ path, overwrite, size, sha256 }, context) => {
+  const { input, signal, workspace } = context
+  if (!input) return fail('internal', 'Бридж не передал содержимое файла')
+  if (input.length !== size || await digest(Buffer.from(input)) !== sha256) {
+    fail('internal', 'Файл повредился при передаче: размер или контрольная сумма не совпали')
+  }
+  const target = await resolvePath(workspace.root, path)
+  if (!target.rel) fail('invalid_params', 'Нужен путь к файлу, а не корень папки', { path })
+  const exists = await isExistingFile(target, 'По этому пути лежит папка')
+  if (exists && !overwrite) {
+    fail('invalid_params', 'Файл уже существует. Передайте overwrite: true, чтобы заменить его, или выберите другое имя', { path: target.rel, exists: true })
+  }
+  const state = await fileState(target.abs)
+  if (exists) refuseIfStale(context, target, state)
+
+  await mkdir(dirname(target.abs), { recursive: true })
+  if (signal.aborted) fail('cancelled', 'Вызов отменён')
+  const written = await writeFileAtomic(target.abs, input, state).catch((error) => refuseIfWrittenMeanwhile(error, target))
+  rememberSeen(context, target.abs, written.state)
+  return { path: target.rel, bytesWritten: written.bytes, created: !exists }
+}

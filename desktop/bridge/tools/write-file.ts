@@ -1,0 +1,52 @@
+import { mkdir, stat } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { fail } from '../errors.ts'
+import { writeFileAtomic } from '../files/atomic-write.ts'
+import { matchLineEndings } from '../files/edit.ts'
+import { openRegularFile, readBytes, stateOf } from '../files/regular.ts'
+import { rememberSeen } from '../files/seen.ts'
+import { resolvePath } from '../security/path-scope.ts'
+import type { RunTool } from './context.ts'
+import { refuseIfStale, refuseIfWrittenMeanwhile, refuseMarkers } from './overwrite.ts'
+import { isExistingFile } from './target.ts'
+
+/** Enough to learn the line endings of a file that is replaced. */
+const HEAD_BYTES = 65_536
+
+export const writeFile: RunTool<'write_file'> = async ({ path, content, createDirs }, context) => {
+  const { root, limits } = context.workspace
+  const target = await resolvePath(root, path)
+  const bytes = Buffer.byteLength(content)
+  if (bytes > limits.maxFileBytes) fail('too_large', 'Содержимое больше лимита записи', { path: target.rel, bytes, limit: limits.maxFileBytes })
+
+  const exists = await isExistingFile(target)
+  let existing = { head: '', state: '' }
+  if (exists) {
+    existing = await readExisting(target.abs)
+    refuseIfStale(context, target, existing.state)
+    await refuseMarkers(content, target)
+  } else if (!await isDirectory(dirname(target.abs))) {
+    if (!createDirs) fail('not_found', 'Директория не существует', { path: target.rel })
+    await mkdir(dirname(target.abs), { recursive: true })
+  }
+
+  context.signal.throwIfAborted()
+  const written = await writeFileAtomic(target.abs, matchLineEndings(existing.head, content), existing.state)
+    .catch((error) => refuseIfWrittenMeanwhile(error, target))
+  rememberSeen(context, target.abs, written.state)
+  return { bytesWritten: written.bytes, created: !exists }
+}
+
+async function readExisting(path: string): Promise<{ head: string; state: string }> {
+  const file = await openRegularFile(path)
+  if (!file) return fail('invalid_params', 'Путь не является файлом')
+  try {
+    return { head: (await readBytes(file.handle, HEAD_BYTES)).toString('utf8'), state: stateOf(file.stats) }
+  } finally {
+    await file.handle.close()
+  }
+}
+
+function isDirectory(path: string): Promise<boolean> {
+  return stat(path).then((stats) => stats.isDirectory(), () => false)
+}
