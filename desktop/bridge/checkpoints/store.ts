@@ -1,6 +1,7 @@
 import type { CheckpointInfo, CheckpointRestoreResult } from '../../../code-protocol/tools.ts'
 import { fail } from '../errors.ts'
 import { gitBinary } from '../git.ts'
+import { logFailure } from '../util/log.ts'
 import type { Workspace } from '../workspace.ts'
 import { idOf, refFor, RESTORE_PREFIX, stampOf, turnRef } from './ids.ts'
 import { inTurn } from './queue.ts'
@@ -31,7 +32,7 @@ export async function ensureTurnCheckpoint(workspace: Workspace, chatId: string,
       const isTaken = await shadow.exists() && (await shadow.try(['rev-parse', '-q', '--verify', ref])).code === 0
       if (!isTaken) await keep(shadow, ref, await recordFolder(shadow), { kind: 'turn', chatId, turnId })
     } catch (error) {
-      console.error('[bridge] снапшот папки перед ходом не удался', workspace.id, error instanceof Error ? error.message : error)
+      logFailure('[bridge] снапшот папки перед ходом не удался', workspace.id, textOf(error))
     }
     handled.add(key)
     if (handled.size > MAX_HANDLED) handled.delete(handled.values().next().value!)
@@ -138,5 +139,7 @@ function pruneLater(workspace: Workspace, shadow: ShadowRepository): void {
     ]
     for (const { ref } of old) await shadow.try(['update-ref', '-d', ref])
     await shadow.tidy()
-  }).catch((error: unknown) => console.error('[bridge] старые снапшоты не убрались', workspace.id, error instanceof Error ? error.message : error))
+  }).catch((error: unknown) => logFailure('[bridge] старые снапшоты не убрались', workspace.id, textOf(error)))
 }
+
+const textOf = (error: unknown) => error instanceof Error ? error.message : String(error)

@@ -34,7 +34,7 @@ const files: Record<string, string | Buffer> = {
   '.ignore': 'README.md\n',
   'binary': 'needle\n\0', 'zero': `needle\n${'x'.repeat(9000)}\n\0`, 'late zero': `needle\n${'x\n'.repeat(40_000)}\0\nneedle\n`,
   'long line': `${'я'.repeat(3000)} needle`,
-  'large': `${'x\n'.repeat(800_000)}needle\n`,
+  'large': `${`${'x'.repeat(199)}\n`.repeat(6000)}needle\n`,
   '.git/a.txt': 'needle', 'sub/.git/a.txt': 'needle', 'sub/a.txt': 'needle',
 }
 
@@ -53,7 +53,7 @@ test.skipIf(!rg)('the same is found with rg and without it', async () => {
   const { matches, truncated } = await search(folder, rg, {})
   expect(truncated).toBe(false)
   expect(matches.map(({ path, line }) => `${path}:${line}`)).toEqual([
-    '.hidden/a.txt:1', 'README.md:1', 'README.md:3', 'docs/deep/наука.md:1', 'docs/guide.MD:1', 'dx:1', 'foo :1', 'keep.log:1', 'large:800001',
+    '.hidden/a.txt:1', 'README.md:1', 'README.md:3', 'docs/deep/наука.md:1', 'docs/guide.MD:1', 'dx:1', 'foo :1', 'keep.log:1', 'large:6001',
     'late zero:1', 'local.txt:1', 'long line:1', 'one:1', 'src/a.log:1', 'src/dist/a.txt:1', 'src/out/a.txt:1', 'sub/a.txt:1',
   ])
 })
