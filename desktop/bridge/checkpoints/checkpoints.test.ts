@@ -1,10 +1,13 @@
 import { chmod, mkdir, readdir, readFile, rename, rm, stat, symlink, truncate, unlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { connectedFolder, inTurnOf } from '../device.fixture.ts'
 import { folderState } from '../folder-state.fixture.ts'
 import { git, putFiles } from '../folder.fixture.ts'
 import { ensureTurnCheckpoint, listCheckpoints, restoreCheckpoint } from './store.ts'
+
+// Each step starts git several times.
+vi.setConfig({ testTimeout: 60_000 })
 
 const turn = inTurnOf('chat', '1')
 
@@ -129,7 +132,7 @@ test('a link on the way leads no restore out of the folder', async () => {
   expect(await readFile(join(root, 'dir/a.txt'), 'utf8')).toBe('old')
 })
 
-test('only the newest checkpoints are kept', { timeout: 60_000 }, async () => {
+test('only the newest checkpoints are kept', async () => {
   const { root, workspace, call } = await connectedFolder({ a: '0' })
   for (let number = 1; number <= 31; number++) {
     await ensureTurnCheckpoint(workspace, 'a/b:c', `..${number}`)
