@@ -1,10 +1,8 @@
 import { appendFile, mkdir, readdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { git, putFiles, putScript, testFolder } from './folder.fixture.ts'
 import { beginSandboxedRun, gitInfo, isGitRepo, runGit } from './git.ts'
-
-vi.setConfig({ testTimeout: 30_000 })
 
 test('no program that a folder names is started', async () => {
   const started = await testFolder()

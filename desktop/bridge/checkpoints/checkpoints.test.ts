@@ -1,13 +1,10 @@
 import { chmod, mkdir, readdir, readFile, rename, rm, stat, symlink, truncate, unlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { connectedFolder, inTurnOf } from '../device.fixture.ts'
 import { folderState } from '../folder-state.fixture.ts'
 import { git, putFiles } from '../folder.fixture.ts'
 import { ensureTurnCheckpoint, listCheckpoints, restoreCheckpoint } from './store.ts'
-
-// Each step starts git several times.
-vi.setConfig({ testTimeout: 60_000 })
 
 const turn = inTurnOf('chat', '1')
 

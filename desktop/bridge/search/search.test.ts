@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { chmod, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { connectedFolder } from '../device.fixture.ts'
 import { putScript } from '../folder.fixture.ts'
 import { searchWith } from '../tools/search-files.ts'
@@ -9,8 +9,6 @@ import { findBinary } from '../util/exec.ts'
 
 type Params = Parameters<typeof searchWith>[1]
 type Folder = Awaited<ReturnType<typeof connectedFolder>>
-
-vi.setConfig({ testTimeout: 30_000 })
 
 const rg = await findBinary('rg')
 
