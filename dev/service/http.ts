@@ -22,11 +22,12 @@ const EXPOSED_HEADERS = 'X-Trace-Id, Content-Disposition, Content-Length, Conten
 
 /** Answers every HTTP call from the areas' routes, as the test's controls allow. */
 export function createAnswering(service: Service, areas: Area[], meet: (asked: Asked) => Interference) {
+  const routesOf = (side: (area: Area) => Route[]) => areas.flatMap(side).sort((a, b) => openPieces(a) - openPieces(b))
   const sides: Record<Side, Route[]> = {
-    user: areas.flatMap((area) => [...compile(area.open, false), ...compile(area.user, true)]),
-    public: areas.flatMap((area) => compile(area.public, false)),
-    chat: areas.flatMap((area) => compile(area.chat, true)),
-    site: areas.flatMap((area) => compile(area.site, false)),
+    user: routesOf((area) => [...compile(area.open, false), ...compile(area.user, true)]),
+    public: routesOf((area) => compile(area.public, false)),
+    chat: routesOf((area) => compile(area.chat, true)),
+    site: routesOf((area) => compile(area.site, false)),
   }
 
   return async (request: IncomingMessage, response: ServerResponse) => {
@@ -125,11 +126,13 @@ function compile(routes: Routes | undefined, needsToken: boolean): Route[] {
   })
 }
 
-/** `*` at the end of a route takes the rest of the path. */
+/** `/chats/search` goes before `/chats/:id`, wherever the two stand. */
+function openPieces({ pieces }: Route): number {
+  return pieces.filter((piece) => piece.startsWith(':')).length
+}
+
 function fits(wanted: string[], pieces: string[]): boolean {
-  const isOpenEnded = wanted.at(-1) === '*'
-  if (isOpenEnded ? pieces.length < wanted.length : pieces.length !== wanted.length) return false
-  return wanted.every((piece, index) => piece === '*' || (piece.startsWith(':') ? pieces[index] !== '' : piece === pieces[index]))
+  return pieces.length === wanted.length && wanted.every((piece, index) => piece.startsWith(':') ? pieces[index] !== '' : piece === pieces[index])
 }
 
 async function readBody(request: IncomingMessage): Promise<Buffer> {

@@ -1,7 +1,11 @@
 /**
  * Stand-in for the online service, on loopback. To add an answer, write it into its area's file in `areas/`
  * (a new file there joins by itself): `'GET /things/:id': ({ service, params }) => ({ data: … })`.
- * What an area remembers is `kept(() => seed)`. What a test can do to calls stands in `controls.ts`.
+ * What an area remembers is `kept(() => seed)`; tests read and change it: `chats(service)[0].name`.
+ *
+ * The assistant's replies are scenes in `assistant/scenes/`, chosen by words of the question; a test puts its own in
+ * place with `answerNextWith`. `connectedDevice` gives the computer that is online, to call its tools.
+ * What a test can do to calls stands in `controls.ts`.
  */
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
