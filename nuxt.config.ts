@@ -56,6 +56,14 @@ export default defineNuxtConfig({
     },
   },
 
+  hooks: {
+    // Pages for developers are part of a build only on demand.
+    'pages:extend': (pages) => {
+      if (process.env.VESK_DEV_PAGES) return
+      pages.splice(0, pages.length, ...pages.filter(({ path }) => !path.startsWith('/dev/')))
+    },
+  },
+
   css: ['~/assets/main.css'],
   ui: { fonts: false, colorMode: false },
   icon: { provider: 'none', clientBundle: { scan: true, sizeLimitKb: 512 } },

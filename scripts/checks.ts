@@ -37,8 +37,8 @@ export async function runJourneys(filters: string[] = []): Promise<Outcome> {
   return { name: 'journeys', passed: (stats?.expected ?? 0) + (stats?.flaky ?? 0), failed: result.code === 0 ? failed : Math.max(failed, 1), output: result.output }
 }
 
-export async function buildInterface(): Promise<Outcome> {
-  return asOne('build', await run('nuxt', ['build']))
+export async function buildInterface(env: Record<string, string> = {}): Promise<Outcome> {
+  return asOne('build', await run('nuxt', ['build'], env))
 }
 
 export function report(outcomes: Outcome[]): never {

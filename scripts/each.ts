@@ -9,7 +9,7 @@ export function runEach(ending: string): never {
     .filter((path) => path.includes(picked)).sort()
   const failed = files.filter((path) => {
     console.log(`\n── ${path}`)
-    return spawnSync(process.execPath, ['--disable-warning=ExperimentalWarning', path], { cwd: root, stdio: 'inherit' }).status !== 0
+    return spawnSync(process.execPath, ['--disable-warning=ExperimentalWarning', '--import', './scripts/app-modules.mjs', path], { cwd: root, stdio: 'inherit' }).status !== 0
   })
   if (failed.length) console.error(`\nFailed: ${failed.join(', ')}`)
   process.exit(failed.length ? 1 : 0)

@@ -2,7 +2,8 @@ import { buildInterface, checkTypes, lint, report, runJourneys, runUnitTests } f
 
 // `nuxt prepare` and `nuxt build` write the same folder, so the build waits for the types.
 const [types, lints, units] = await Promise.all([checkTypes(), lint(), runUnitTests()])
-const build = await buildInterface()
+// Some journeys open the pages for developers.
+const build = await buildInterface({ VESK_DEV_PAGES: '1' })
 const outcomes = [types, lints, units, build]
 if (!build.failed) outcomes.push(await runJourneys())
 report(outcomes)

@@ -1,17 +1,18 @@
 import type { Directive } from 'vue'
+import { loadTypesetter, typeset } from '~/utils/markdown/typesetter'
 import { hasFormulaCharacters, splitFormulas } from '~/utils/shell/formulas'
 
 /** `v-katex` shows its value as a formula; `v-katex-inline` typesets the formulas inside an element's own markup. */
 export default defineNuxtPlugin((nuxtApp) => {
   const formula: Directive<HTMLElement, string> = {
-    mounted: (element, { value }) => typeset(element, value),
-    updated: (element, { value, oldValue }) => { if (value !== oldValue) void typeset(element, value) },
+    mounted: (element, { value }) => fill(element, value),
+    updated: (element, { value, oldValue }) => { if (value !== oldValue) void fill(element, value) },
   }
   nuxtApp.vueApp.directive('katex', formula)
   nuxtApp.vueApp.directive('katex-inline', { mounted: typesetInside })
 })
 
-async function typeset(element: HTMLElement, text: string) {
+async function fill(element: HTMLElement, text: string) {
   if (!hasFormulaCharacters(text)) return
   const html = await render(text)
   if (html !== undefined) element.innerHTML = html
@@ -29,8 +30,8 @@ async function typesetInside(element: HTMLElement) {
 
 async function render(text: string): Promise<string | undefined> {
   try {
-    const [{ default: katex }] = await Promise.all([import('katex'), import('katex/dist/katex.min.css')])
-    return katex.renderToString(text)
+    await loadTypesetter()
+    return typeset(text)
   } catch {
     return undefined
   }

@@ -4,6 +4,8 @@ import type { Service } from './index.ts'
 
 /** One area's share of the service: its answers by method and path, such as `'GET /chats/:id'`. */
 export interface Area {
+  /** Runs once when the service starts. */
+  start?: (service: Service) => void
   /** REST answers for whoever is signed in. */
   user?: Routes
   /** REST answers at the same addresses that need no token. */

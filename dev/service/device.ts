@@ -116,15 +116,20 @@ export class DeviceConnection {
     })
   }
 
+  /** Calls back for each frame of this type, until the function that it gives is called. */
+  on<Type extends ClientMessage['type']>(type: Type, callback: (frame: FrameOf<Type>) => void): () => void {
+    const listener = (frame: ClientMessage) => { if (frame.type === type) callback(frame as FrameOf<Type>) }
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
   /** Gives the next frame of this type. */
   next<Type extends ClientMessage['type']>(type: Type): Promise<FrameOf<Type>> {
     return new Promise((resolve) => {
-      const listener = (frame: ClientMessage) => {
-        if (frame.type !== type) return
-        this.#listeners.delete(listener)
-        resolve(frame as FrameOf<Type>)
-      }
-      this.#listeners.add(listener)
+      const leave = this.on(type, (frame) => {
+        leave()
+        resolve(frame)
+      })
     })
   }
 

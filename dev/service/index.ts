@@ -85,6 +85,7 @@ export async function startService({ port = 0, signedIn = true, pace = 25, now =
     [Symbol.asyncDispose]: () => service.close(),
   })
 
+  for (const area of areas) area.start?.(service)
   service.port = await listen(port)
   service.endpoints = endpointsOf(service.port)
   service.url = service.endpoints.host.webUrl

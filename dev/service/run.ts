@@ -8,6 +8,8 @@ export interface RunOptions {
   /** Milliseconds between two words. */
   pace: () => number
   now: () => Date
+  /** Called when the reply stops for a question to the user, and when it goes on. */
+  onWaiting?: (isWaiting: boolean) => void
 }
 
 /** What the stop of a turn left unsaid. */
@@ -42,6 +44,7 @@ export class Run {
   #nextIndex = 0
   #indexes = new Map<Item, number>()
   #injected: { id: string; text: string }[] = []
+  #knownInputs = new Set<string>()
   #decisions: PromiseWithResolvers<Record<string, string>> | undefined
 
   constructor(options: RunOptions) {
@@ -87,6 +90,16 @@ export class Run {
     await this.#write(last?.type === 'text' ? last : this.#add({ type: 'text', text: '' }), rest)
   }
 
+  /** Writes down what a voice message says. */
+  async hear(voice: { transcript?: string | null }, words: string): Promise<void> {
+    for (const word of splitWords(words)) {
+      await this.#pause()
+      this.tell('voice_transcription_delta', { delta: word })
+    }
+    voice.transcript = words
+    this.tell('voice_transcription_done', { transcript: words })
+  }
+
   /** Keeps a text for the time when the user wants this reply to go on. */
   leaveUnsaid(rest: string) {
     unsaid.set(this.turn, rest)
@@ -97,7 +110,7 @@ export class Run {
     const thinking: Record<string, unknown> = { summary: '' }
     const index = this.#indexes.get(this.#add({ type: 'thinking', thinking }))
     this.tell('thinking_start', { index })
-    for (const word of words(summary)) {
+    for (const word of splitWords(summary)) {
       await this.#pause()
       thinking.summary += word
       this.tell('thinking_delta', { index, delta: word })
@@ -142,6 +155,7 @@ export class Run {
     this.turn.permission_requests = requests
     this.tell('interrupt', { interrupt: { permission_requests: requests } })
     this.#close()
+    this.#options.onWaiting?.(true)
     const aborted = new Promise<never>((_, reject) => this.signal.addEventListener('abort', () => reject(this.signal.reason), { once: true }))
     return Promise.race([this.#decisions.promise, aborted])
   }
@@ -149,7 +163,7 @@ export class Run {
   /** Puts the talk so far into a few words. */
   async compact(summary: string, tokensBefore: number, tokensAfter: number): Promise<void> {
     this.tell('compaction_start', {})
-    for (const _word of words(summary)) await this.#pause()
+    for (const _word of splitWords(summary)) await this.#pause()
     const compaction = { summary, tokens_before: tokensBefore, tokens_after: tokensAfter, trimmed: false }
     this.#add({ type: 'compaction', compaction })
     this.tell('compaction_stop', { compaction })
@@ -164,10 +178,10 @@ export class Run {
 
   /** What the user added meanwhile becomes part of the reply, and is answered. */
   async takeInjected(): Promise<void> {
-    for (const input of this.#injected.splice(0)) {
+    for (let input = this.#injected.shift(); input; input = this.#injected.shift()) {
       this.#add({ type: 'user_input', user_input: input })
       this.tell('input_injected', { input_injected: input })
-      await this.say(`\n\nПринято, учту: «${input.text}».\n\n`)
+      if (!input.text.startsWith('<chat_event>')) await this.say(`Принято, учту: «${input.text}».\n\n`)
     }
   }
 
@@ -213,7 +227,9 @@ export class Run {
   /** Takes a text into the running reply; false when it is too late. */
   inject(input: { id: string; text: string }): boolean {
     if (!this.#isOpen) return false
-    this.#injected.push(input)
+    // A client that isn't sure sends it again.
+    if (!this.#knownInputs.has(input.id)) this.#injected.push(input)
+    this.#knownInputs.add(input.id)
     return true
   }
 
@@ -231,6 +247,7 @@ export class Run {
     const stream = this.follow('now')
     this.#decisions?.resolve(decisions)
     this.#decisions = undefined
+    this.#options.onWaiting?.(false)
     return stream
   }
 
@@ -244,7 +261,7 @@ export class Run {
   }
 
   async #write(item: Item, markdown: string): Promise<void> {
-    const rest = words(markdown)
+    const rest = splitWords(markdown)
     try {
       while (rest.length) {
         await this.#pause()
@@ -288,12 +305,12 @@ export class Run {
   }
 }
 
-export function startEvents(response: ServerResponse) {
+function startEvents(response: ServerResponse) {
   response.writeHead(200, { 'Content-Type': 'text/event-stream; charset=utf-8', 'Cache-Control': 'no-store' })
   response.flushHeaders()
 }
 
 /** Each word with the space after it. */
-function words(markdown: string): string[] {
+function splitWords(markdown: string): string[] {
   return markdown.split(/(?<=\s)(?=\S)/u)
 }

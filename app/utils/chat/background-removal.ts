@@ -1,4 +1,4 @@
-import type { ImagePart, MessagePart, ToolCallPart, ToolUsingPart } from '~/utils/chat/records'
+import type { ImagePart, MessagePart } from '~/utils/chat/records'
 
 /** The id of the image that a background removal works on. */
 export function removalTarget(input: Record<string, unknown> | null | undefined): number | undefined {
@@ -8,16 +8,17 @@ export function removalTarget(input: Record<string, unknown> | null | undefined)
 }
 
 /** The latest image with this id. */
-export function findImage(parts: MessagePart[], id: number | undefined): number {
-  return id === undefined ? -1 : parts.findLastIndex((part) => part.type === 'image' && part.image.id === id)
+export function findImage(parts: MessagePart[], id: number | undefined): ImagePart | undefined {
+  return id === undefined ? undefined : parts.findLast((part): part is ImagePart => part.type === 'image' && part.image.id === id)
 }
 
-/** The target with the picture that the removal made. */
-export function replaceImage(target: ImagePart, source: ImagePart, keepPrevious: boolean): ImagePart {
-  const { image_removing_background: _, ...kept } = target
-  const previous = keepPrevious && target.image.url !== source.image.url ? target.image.url : undefined
-  const aspect = target.image_aspect ?? source.image_aspect
-  return { ...kept, image: source.image, image_background_removed: true, ...(aspect && { image_aspect: aspect }), ...(previous && { image_previous_url: previous }) }
+/** Gives an image the picture that the removal made of it. */
+export function replaceImage(target: ImagePart, source: ImagePart, keepPrevious: boolean): void {
+  if (keepPrevious && target.image.url !== source.image.url) target.image_previous_url = target.image.url
+  target.image = source.image
+  target.image_background_removed = true
+  target.image_aspect ??= source.image_aspect
+  delete target.image_removing_background
 }
 
 /** Lets every removal in a finished list change its image in place, instead of standing beside it. */
@@ -26,23 +27,22 @@ export function applyBackgroundRemovals(parts: MessagePart[]): MessagePart[] {
   for (let index = 0; index < parts.length; index++) {
     const part = parts[index]!
     const next = parts[index + 1]
-    const call = isRemoval(part) ? part : undefined
-    const targetId = call && removalTarget(call.type === 'tool_using' ? call.tool_input : call.tool_call.input)
-    const at = findImage(result, targetId)
-    const target = result[at] as ImagePart | undefined
-    if (call?.type === 'tool_using' && target) {
-      result[at] = { ...target, image_removing_background: true }
-      result.push({ ...call, image_target: targetId })
-    } else if (call?.type === 'tool_call' && target && next?.type === 'image') {
-      result[at] = replaceImage(target, next, false)
-      index++
-    } else {
-      result.push(part)
+    if (part.type === 'tool_using' && part.tool_using === 'remove_background') {
+      const target = findImage(result, removalTarget(part.tool_input))
+      if (target) {
+        target.image_removing_background = true
+        part.image_target = target.image.id
+      }
     }
+    if (part.type === 'tool_call' && part.tool_call.ui_name === 'remove_background' && next?.type === 'image') {
+      const target = findImage(result, removalTarget(part.tool_call.input))
+      if (target) {
+        replaceImage(target, next, false)
+        index++
+        continue
+      }
+    }
+    result.push(part)
   }
   return result
-}
-
-function isRemoval(part: MessagePart): part is ToolUsingPart | ToolCallPart {
-  return (part.type === 'tool_using' && part.tool_using === 'remove_background') || (part.type === 'tool_call' && part.tool_call.ui_name === 'remove_background')
 }

@@ -94,7 +94,7 @@ export function contentPartsFromTurnItem(item: TurnContentItem, options: Convers
       return searchParts({ results, images, citations })
     }
     default:
-      return item.type && KEPT_PART_TYPES.has(item.type) ? [item as unknown as MessagePart] : []
+      return item.type && KEPT_PART_TYPES.has(item.type) ? [{ ...item } as unknown as MessagePart] : []
   }
 }
 

@@ -35,6 +35,7 @@ export const assistants = kept(() => [
 
 export default {
   user: {
+    'GET /external-assistants/:id': ({ service, params }) => ({ data: bySlug(assistants(service), params.id!) }),
     'GET /products': () => ({ data: { products: [{ key: 'chat', slug: 'chat' }], default: 'chat' } }),
     'GET /assistants': ({ service }) => ({ data: [{ id: 1, name: 'Каждый день', assistants: assistants(service) }] }),
     'GET /assistants/:slug': ({ service, params }) => ({ data: bySlug(assistants(service), params.slug!) }),

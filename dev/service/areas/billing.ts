@@ -9,13 +9,21 @@ export const subscription = kept((service) => ({
   card: { pan: '220070******4321', exp_date: '1128' },
 }))
 
+const plan = { badge: null as string | null, note: null as string | null, is_recurring: true, highlighted: false }
 const paywall = {
   format: 'blocks',
   design: {
+    theme: { accent: '#2563eb', background: 'gradient' },
     blocks: [
-      { type: 'hero', title: 'Vesk Плюс', text: 'Больше ответов, картинок и видео' },
-      { type: 'plans', default_plan_id: 2, items: [{ plan_id: 2, title: 'Месяц', price: 990, period: 1 }, { plan_id: 3, title: 'Год', price: 8900, period: 12 }] },
+      { type: 'hero', title: 'Vesk Плюс', subtitle: 'Больше ответов, картинок и видео', image_url: null },
+      { type: 'features', title: 'Что внутри', items: [{ icon: 'i-lucide-sparkles', text: 'Умные модели без дневного лимита' }, { icon: 'i-lucide-image', text: 'Картинки и видео' }] },
+      {
+        type: 'plans', button: 'Оформить', default_plan_id: 2,
+        items: [{ ...plan, plan_id: 2, label: 'Месяц', price: 990, period: 1 }, { ...plan, plan_id: 3, label: 'Год', badge: 'Выгоднее', price: 8900, period: 12, highlighted: true }],
+      },
+      { type: 'faq', title: 'Вопросы', items: [{ question: 'Можно ли отменить?', answer: 'Да, в любой момент в настройках.' }] },
     ],
+    footer_links: [{ title: 'Условия', url: 'https://docs.example/terms' }],
   },
 }
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { ChatPolicy } from '../../../code-protocol/tools.ts'
-import { type Area, found, kept, refuse } from '../area.ts'
+import { type Area, type Call, found, kept, refuse } from '../area.ts'
 import type { Service } from '../index.ts'
 import { seedConversations } from '../seed/chats.ts'
 import { type Turn, textOf } from '../turns.ts'
@@ -91,15 +91,8 @@ export default {
       })
       return { data: hits.reverse().slice(0, 20), highlight: MARKS }
     },
-    'GET /chats/:id': ({ service, params }) => {
-      const chat = chatOf(service, params.id)
-      return {
-        data: {
-          ...chat, turns: chat.turns.slice(-TURNS_AT_ONCE), first_turn_id: chat.turns[0]?.id ?? null, context_thresholds: null,
-          assistant: assistants(service).find(({ id }) => id === chat.assistant_id),
-        },
-      }
-    },
+    'GET /chats/:id': showChat,
+    'GET /external-assistants/:assistant/chats/:id': showChat,
     'PUT /chats/:id': ({ service, params, body }) => {
       const chat = chatOf(service, params.id)
       chat.name = body<{ name?: string }>().name ?? chat.name
@@ -133,6 +126,17 @@ export default {
     'PATCH /chats/:id/compaction': ({ service, params, body }) => ({ data: summary(Object.assign(chatOf(service, params.id), body<{ auto_compaction: boolean }>())) }),
   },
 } satisfies Area
+
+/** A chat with its latest turns, as a screen opens it. */
+function showChat({ service, params }: Call) {
+  const chat = chatOf(service, params.id)
+  return {
+    data: {
+      ...chat, turns: chat.turns.slice(-TURNS_AT_ONCE), first_turn_id: chat.turns[0]?.id ?? null, context_thresholds: null,
+      assistant: assistants(service).find(({ id }) => id === chat.assistant_id),
+    },
+  }
+}
 
 function turnOf(service: Service, { id, turn }: Record<string, string>): Turn {
   return found(chatOf(service, id).turns.find((one) => one.id === Number(turn)), 'Такого хода нет')

@@ -1,10 +1,11 @@
-import { type Area, kept, refuse } from '../area.ts'
+import { randomUUID } from 'node:crypto'
+import { answer, type Area, type Call, kept, refuse } from '../area.ts'
 import { answerAsAssistant } from '../assistant/index.ts'
 import type { Script } from '../assistant/scene.ts'
 import type { Service } from '../index.ts'
 import { Ended, Run } from '../run.ts'
-import { contextOf, type Item, newTurn, textOf, type Turn } from '../turns.ts'
-import { type Chat, chatOf, chats, makeChat, nextTurnId } from './chats.ts'
+import { contextOf, type Item, newTurn, text, textOf, type Turn } from '../turns.ts'
+import { type Chat, chatOf, chats, makeChat, nextTurnId, summary } from './chats.ts'
 
 interface MessageBody {
   input?: Item[]
@@ -15,6 +16,8 @@ interface MessageBody {
   image_generator_id?: number
   video_generator_id?: number
 }
+
+const STOPPED = new Ended('turn_canceled', { cancel_reason: 'user' }, { status: 'stopped', retryable: true, continuable: true })
 
 /** The replies in the making, by chat. */
 const runs = kept(() => new Map<string, Run>())
@@ -27,18 +30,25 @@ export function answerNextWith(service: Service, script: Script) {
   nextScripts(service).push(script)
 }
 
+/** Something happened that the assistant should know: it joins the running reply, or opens a turn of its own. */
+export function speakUp(service: Service, chat: Chat, event: string, script: Script) {
+  if (runs(service).get(chat.id)?.inject({ id: randomUUID(), text: event })) return
+  const turn = newTurn(nextTurnId(service), [text(event)], service.now().toISOString())
+  chat.turns.push(turn)
+  start(service, chat, turn, script).tell('chat_event', { text: event })
+}
+
 export default {
   chat: {
-    'POST /chats': ({ service, body }) => {
-      const { name, assistant_id: assistantId, is_hidden: isHidden } = body<{ name?: string; assistant_id?: number; is_hidden?: boolean }>()
-      const chat = makeChat(service, { name: name || 'Новый чат', assistant_id: assistantId ?? 1, is_hidden: isHidden ?? false })
-      chats(service).push(chat)
-      return { data: { id: chat.id, name: chat.name } }
-    },
+    'POST /chats': createChat,
+    'POST /external-assistants/:assistant/chats': createChat,
     'POST /chats/:id/messages': ({ service, params, body }) => {
       const chat = chatOf(service, params.id)
       const wish = body<MessageBody>()
-      if (runs(service).has(chat.id)) refuse(409, 'Ассистент ещё отвечает', { error: 'turn_running' })
+      const running = runs(service).get(chat.id)
+      if (running && !running.isWaiting) refuse(409, 'Ассистент ещё отвечает', { error: 'turn_running' })
+      // Whoever writes on instead of answering a permission question has moved on.
+      running?.stop(STOPPED)
       chat.last_used_llm_model_id = wish.llm_model_id ?? chat.last_used_llm_model_id
       chat.last_used_image_generator_id = wish.image_generator_id ?? chat.last_used_image_generator_id
       chat.last_used_video_generator_id = wish.video_generator_id ?? chat.last_used_video_generator_id
@@ -59,12 +69,12 @@ export default {
     },
     'POST /chats/:id/stop': ({ service, params }) => {
       const run = runs(service).get(chatOf(service, params.id).id)
-      run?.stop(new Ended('turn_canceled', { cancel_reason: 'user' }, { status: 'stopped', retryable: true, continuable: true }))
+      run?.stop(STOPPED)
       return { continuable: Boolean(run) }
     },
     'POST /chats/:id/inject': ({ service, params, body }) => {
       const isTaken = runs(service).get(params.id!)?.inject(body<{ id: string; text: string }>())
-      return isTaken ? { status: 'accepted' } : refuse(409, 'Ассистент сейчас не отвечает')
+      return isTaken ? answer(202) : refuse(409, 'Ассистент сейчас не отвечает')
     },
     'POST /chats/:id/inject/withdraw': ({ service, params, body }) => {
       const run = runs(service).get(params.id!) ?? refuse(409, 'Ассистент сейчас не отвечает')
@@ -72,6 +82,13 @@ export default {
     },
   },
 } satisfies Area
+
+function createChat({ service, body }: Call) {
+  const { name, assistant_id: assistantId, is_hidden: isHidden } = body<{ name?: string; assistant_id?: number; is_hidden?: boolean }>()
+  const chat = makeChat(service, { name: name || 'Новый чат', assistant_id: assistantId ?? 1, is_hidden: isHidden ?? false })
+  chats(service).push(chat)
+  return { data: summary(chat) }
+}
 
 const goOn: Script = (reply) => reply.goOn()
 
@@ -99,13 +116,13 @@ function turnFor(service: Service, chat: Chat, wish: MessageBody): Turn {
 }
 
 function start(service: Service, chat: Chat, turn: Turn, given?: Script): Run {
-  const run = new Run({ turn, pace: () => service.pace, now: service.now })
+  const run = new Run({ turn, pace: () => service.pace, now: service.now, onWaiting: (isWaiting) => setActivity(service, chat, isWaiting ? 'waiting' : 'running') })
   const script = nextScripts(service).shift() ?? given ?? answerAsAssistant
   runs(service).set(chat.id, run)
   turn.status = 'streaming'
   chat.last_activity_at = service.now().toISOString()
   setActivity(service, chat, 'running')
-  service.push(`chat.${chat.id}`, 'turn.created', { input: turn.input, event: null })
+  service.push(`chat.${chat.id}`, 'turn.created', { input: turn.input.filter((item) => !isEvent(item)), event: turn.input.find(isEvent)?.text ?? null })
   service.push(`chat.${chat.id}`, 'turn.streaming')
   void perform(service, chat, run, script)
   return run
@@ -128,13 +145,21 @@ async function perform(service: Service, chat: Chat, run: Run, script: Script): 
   turn.context = contextOf(chat.turns)
   Object.assign(turn, { status: 'completed', completed_at: service.now().toISOString(), permission_requests: [] }, ended?.outcome)
   if (turn.status === 'completed') [turn.output, turn.partial_output] = [turn.partial_output, []]
-  runs(service).delete(chat.id)
-  setActivity(service, chat, turn.status === 'failed' ? 'failed' : turn.status === 'stopped' ? null : 'unread')
+  const isLatest = runs(service).get(chat.id) === run
+  if (isLatest) {
+    runs(service).delete(chat.id)
+    setActivity(service, chat, turn.status === 'failed' ? 'failed' : turn.status === 'stopped' ? null : 'unread')
+  }
 
   const about = { turn: { id: turn.id, metadata: { context: turn.context }, refusal: turn.refusal }, turn_id: turn.id }
-  run.tell(ended?.event ?? 'turn_complete', { ...about, ...ended?.data })
+  const event = ended?.event ?? 'turn_complete'
+  run.tell(event, { ...about, ...ended?.data })
   run.finish()
-  service.push(`chat.${chat.id}`, turn.status === 'failed' ? 'turn.failed' : 'turn.completed')
+  if (isLatest) service.push(`chat.${chat.id}`, event === 'turn_failed' ? 'turn.failed' : 'turn.completed')
+}
+
+function isEvent({ text: content }: Item): boolean {
+  return String(content).startsWith('<chat_event>')
 }
 
 /** A chat is created under its first message; then the service finds a shorter name. */

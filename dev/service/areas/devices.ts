@@ -37,6 +37,8 @@ export const bridge = kept(() => ({
   pollInterval: 1,
   connections: new Map<number, DeviceConnection>(),
   waiting: [] as ((connection: DeviceConnection) => void)[],
+  /** Called for every connection. */
+  onConnect: undefined as ((connection: DeviceConnection) => void) | undefined,
 }))
 
 export const devices = kept((service): Device[] => [
@@ -174,7 +176,7 @@ export default {
       const device = byToken(service, tokenOf(request.headers))!
       socket.once('message', (data) => {
         const hello = safeParseFrame(String(data), HelloMessage)
-        const { connections, greeting, answersHello, waiting } = bridge(service)
+        const { connections, greeting, answersHello, waiting, onConnect } = bridge(service)
         if (!hello) return socket.close(CloseCode.INVALID_HELLO, 'invalid hello')
         if (!hello.protocolVersions.includes(PROTOCOL_VERSION)) return socket.close(CloseCode.UNSUPPORTED_VERSION, 'unsupported version')
         if (!answersHello) return
@@ -192,6 +194,7 @@ export default {
           device.last_seen_at = service.now().toISOString()
         })
         connection.send({ type: 'hello.ack', protocolVersion: PROTOCOL_VERSION, deviceId: String(device.id), connectionId: randomUUID(), server: { name: 'vesk-bridge', version: '1.0.0' }, ...greeting })
+        onConnect?.(connection)
         for (const resolve of waiting.splice(0)) resolve(connection)
       })
     },

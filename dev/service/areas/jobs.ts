@@ -1,12 +1,17 @@
+import type { JobEventMessage } from '../../../code-protocol/messages.ts'
 import type { ChatJobInfo, JobOutputResult } from '../../../code-protocol/tools.ts'
 import { type Area, found, refuse } from '../area.ts'
 import type { DeviceConnection } from '../device.ts'
 import type { Service } from '../index.ts'
-import { type Chat, chatOf } from './chats.ts'
-import { connectionOf } from './devices.ts'
+import { type Chat, chatOf, chats } from './chats.ts'
+import { speakUp } from './conversation.ts'
+import { bridge, connectionOf } from './devices.ts'
 
 /** Background jobs that the assistant started on the chat's computer. */
 export default {
+  start: (service) => {
+    bridge(service).onConnect = (connection) => connection.on('job.event', (event) => reportEnd(service, event))
+  },
   chat: {
     'GET /chats/:id/jobs': ({ service, params }) => {
       const chat = chatOf(service, params.id)
@@ -27,6 +32,21 @@ export default {
     },
   },
 } satisfies Area
+
+/** A job that ended speaks up in its chat by itself. */
+function reportEnd(service: Service, { chatId, job, tail }: JobEventMessage) {
+  const chat = chats(service).find(({ id }) => id === chatId)
+  if (!chat) return
+  const outcome = job.state === 'exited' ? `exited with code ${job.exitCode}` : `${REASONS[job.killReason ?? 'stopped']}`
+  const output = tail.trim() && `\nLast output:\n${tail.trim()}`
+  const event = `<chat_event>\nBackground job \`${job.id}\` (\`${job.command}\`${job.cwd && ` in ${job.cwd}`}) ${outcome}.${output}\n\nDecide what to do next.\n</chat_event>`
+  speakUp(service, chat, event, (reply) => reply.say(job.exitCode === 0 ? 'Фоновая команда закончилась, всё прошло хорошо.' : 'Фоновая команда закончилась. Если нужно, разберусь, что пошло не так.'))
+}
+
+const REASONS = {
+  stopped: 'stopped by the user', idle: 'stopped after a long time without activity', workspace_removed: 'stopped: the folder was disconnected',
+  shutdown: 'stopped: the client on the machine stopped', lifetime: 'stopped: it reached the time limit',
+}
 
 function jobPlace(service: Service, chatId: string | undefined, jobId: string | undefined) {
   const chat = chatOf(service, chatId)

@@ -1,0 +1,41 @@
+import { isDesktop } from '~/composables/shell/desktop'
+import { toCsv, toSpreadsheet } from '~/utils/markdown/table'
+import { downloadBlob } from '~/utils/shell/download-blob'
+
+const FORMATS = {
+  CSV: { extension: 'csv', type: 'text/csv;charset=utf-8', write: toCsv, logName: 'CSV' },
+  Excel: { extension: 'xls', type: 'application/vnd.ms-excel;charset=utf-8', write: toSpreadsheet, logName: 'XLSX' },
+}
+
+/** Saves a drawn table as a file. */
+export function useTableExport() {
+  const toast = useToast()
+  const exporting = ref(false)
+
+  function save(format: keyof typeof FORMATS, table: HTMLTableElement, name?: string) {
+    const { extension, type, write, logName } = FORMATS[format]
+    exporting.value = true
+    try {
+      downloadBlob(new Blob([write(readCells(table))], { type }), name ?? `table-${Date.now()}.${extension}`)
+      // The host tells by itself where it saved the file.
+      if (!isDesktop()) toast.add({ title: 'Успех', description: `${format} файл успешно сохранён!`, color: 'success', icon: 'i-lucide-check' })
+    } catch (error) {
+      console.error(`${logName} Export Error:`, error)
+      toast.add({ title: 'Ошибка', description: `Не удалось экспортировать в ${format}`, color: 'error', icon: 'i-lucide-x' })
+    } finally {
+      exporting.value = false
+    }
+  }
+
+  return {
+    exporting: readonly(exporting),
+    exportToCSV: (table: HTMLTableElement, name?: string) => save('CSV', table, name),
+    exportToXLSX: (table: HTMLTableElement, name?: string) => save('Excel', table, name),
+  }
+}
+
+function readCells(table: HTMLTableElement): string[][] {
+  const head = table.tHead?.rows[0]
+  const body = [...table.tBodies].flatMap(({ rows }) => [...rows])
+  return [...(head ? [head] : []), ...body].map(({ cells }) => [...cells].map(({ textContent }) => textContent.trim()))
+}

@@ -1,0 +1,57 @@
+import type { ChatMessage, ImageGeneratingPart, MessagePart, ToolUsingPart, VoicePart } from '~/utils/chat/records'
+
+export function newReply(fields: Partial<ChatMessage> = {}): ChatMessage {
+  return { id: 0, role: 'assistant', content: [], variant: 'primary', streaming: true, ...fields }
+}
+
+export function newQuestion(content: MessagePart[], time: string): ChatMessage {
+  return { id: 0, role: 'user', content, variant: 'primary', streaming: false, time }
+}
+
+/** The texts of a message, joined as one. */
+export function messageText({ content }: ChatMessage, separator = '\n\n'): string {
+  return content.flatMap((part) => part.type === 'text' ? [part.text] : []).join(separator)
+}
+
+export function isRunningPart(part: MessagePart): part is ToolUsingPart | ImageGeneratingPart {
+  return part.type === 'tool_using' || part.type === 'image_generating'
+}
+
+/** Ends a reply that could not be finished: it says why, and can be tried again. */
+export function failReply(reply: ChatMessage, suffix: string, time: string): void {
+  settleReply(reply, time)
+  reply.retryable = true
+  appendText(reply, suffix)
+}
+
+/** Ends a reply, and with it all that was still going on inside. */
+export function settleReply(reply: ChatMessage, time: string): void {
+  reply.content = reply.content.filter((part) => !isRunningPart(part) && !(part.type === 'thinking' && part.thinking_active && !part.thinking.summary))
+  for (const part of reply.content) {
+    if (part.type === 'thinking' && part.thinking_active) part.thinking_active = false
+    if (part.type === 'image' && part.image_removing_background) delete part.image_removing_background
+  }
+  reply.streaming = false
+  reply.retrying = undefined
+  reply.time = time
+}
+
+export function appendText({ content }: ChatMessage, text: string): void {
+  const last = content.findLast((part) => part.type === 'text')
+  if (last) last.text += text
+  else content.push({ type: 'text', text })
+}
+
+/** Puts a new content in place, and leaves alone every part that says the same: finished parts don't render again. */
+export function replaceContent(content: MessagePart[], next: MessagePart[]): void {
+  next.forEach((part, index) => {
+    const old = content[index]
+    if (old?.type === 'text' && part.type === 'text') old.text = part.text
+    else if (!old || JSON.stringify(old) !== JSON.stringify(part)) content[index] = part
+  })
+  content.length = next.length
+}
+
+export function voicePartOf(question: ChatMessage | undefined): VoicePart | undefined {
+  return question?.content.find((part) => part.type === 'voice')
+}

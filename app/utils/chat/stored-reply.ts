@@ -1,0 +1,69 @@
+import type { ChatMessage, ChatTurn } from '~/utils/chat/records'
+import { messageText, replaceContent, settleReply } from '~/utils/chat/reply'
+import { isTurnRunning, turnsToMessages } from '~/utils/chat/turns'
+import { isChatEventText } from '~/utils/feed/chat-event'
+
+/** The question that a reply answers. */
+export function questionOf(messages: ChatMessage[], reply: ChatMessage): ChatMessage | undefined {
+  const before = messages[messages.indexOf(reply) - 1]
+  return before?.role === 'user' ? before : undefined
+}
+
+/**
+ * The stored turn that belongs to a reply. A reply that was just sent doesn't know its turn yet: then it is the newest
+ * one with the same question that no other reply shows.
+ */
+export function turnOfReply(messages: ChatMessage[], reply: ChatMessage, turns: ChatTurn[]): ChatTurn | undefined {
+  if (reply.turnId !== undefined) return turns.find(({ id }) => id === reply.turnId)
+  const place = messages.indexOf(reply)
+  const question = questionOf(messages, reply)
+  const shown = messages.flatMap((message, index) => message.role === 'assistant' && message.turnId !== undefined ? [{ id: message.turnId, index }] : [])
+  const after = Math.max(0, ...shown.filter(({ index }) => index < place).map(({ id }) => id))
+  const before = Math.min(Infinity, ...shown.filter(({ index }) => index > place).map(({ id }) => id))
+  return turns.findLast((turn) => turn.id > after && turn.id < before && (turn.id === question?.turnId || asks(turn, question)))
+}
+
+/** Gives a reply what the service has stored of it. A turn that still runs leaves it streaming. */
+export function takeStoredReply(messages: ChatMessage[], reply: ChatMessage, turn: ChatTurn, now: string): void {
+  const stored = turnsToMessages([turn]).at(-1)!
+  const isWhole = turn.status === 'completed' && stored.content.length > 0
+  // Of a turn that was cut the service may have stored less than has already been read here.
+  if (isWhole || messageText(stored).length >= messageText(reply).length) replaceContent(reply.content, stored.content)
+  if (isStillRunning(turn)) Object.assign(reply, { streaming: true, time: undefined })
+  else settleReply(reply, stored.time ?? now)
+
+  const { contextLimited, balanceLimited, refusal, rateable, feedback } = stored
+  const interrupted = Boolean(turn.permission_requests?.length)
+  Object.assign(reply, { contextLimited, balanceLimited, refusal, rateable, feedback, interrupted, variant: 'primary', limit: undefined })
+  reply.retryable = !interrupted && stored.retryable
+  reply.continuable = !interrupted && stored.continuable
+  reply.traceId = stored.traceId ?? reply.traceId
+  reply.chatEvent = stored.chatEvent ?? reply.chatEvent
+  reply.turnId = turn.id
+  const question = questionOf(messages, reply)
+  if (question) question.turnId ??= turn.id
+}
+
+/** A turn that waits for a permission has stopped, whatever its status says. */
+export function isStillRunning(turn: ChatTurn): boolean {
+  return isTurnRunning(turn) && !turn.permission_requests?.length
+}
+
+/** Whether a finished reply shows something else than the service has. */
+export function differsFromStored(reply: ChatMessage, turn: ChatTurn): boolean {
+  if (isStillRunning(turn)) return true
+  if (turn.status !== 'completed') return false
+  const stored = turnsToMessages([turn]).at(-1)!
+  return reply.variant !== 'primary' || Boolean(reply.retryable) !== Boolean(stored.retryable) || messageText(stored, '') !== messageText(reply, '')
+}
+
+/** Whether a turn was opened by this question; spaces don't count, and a compaction has none. */
+export function asks(turn: Pick<ChatTurn, 'input' | 'is_input_hidden'>, question: ChatMessage | undefined): boolean {
+  if (!turn.input) return true
+  const texts = turn.is_input_hidden ? [] : turn.input.flatMap(({ type, text }) => type === 'text' && !isChatEventText(String(text)) ? [String(text)] : [])
+  return withoutSpaces(texts.join('')) === withoutSpaces(question ? messageText(question) : '')
+}
+
+function withoutSpaces(text: string): string {
+  return text.normalize().replace(/\s+/g, '')
+}

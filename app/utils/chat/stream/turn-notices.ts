@@ -1,0 +1,48 @@
+import type { TurnContentItem } from '~/utils/chat/records'
+import { failReply, newQuestion, newReply } from '~/utils/chat/reply'
+import type { StreamDependencies } from '~/utils/chat/stream/dependencies'
+import { SUFFIXES } from '~/utils/chat/stream/reply-events'
+import type { StreamClient } from '~/utils/chat/stream/stream-client'
+import { contentPartsFromTurnItems } from '~/utils/chat/turns'
+
+export interface TurnCreated { input?: TurnContentItem[] | null; event?: string | null }
+
+/** What the realtime channel says of a chat's turns: those that other windows and devices start show here too. */
+export function createTurnNotices(chat: string, { store, clock }: Pick<StreamDependencies, 'store' | 'clock'>, client: StreamClient) {
+  /** This turn's start was heard, so its messages stand here already. */
+  let isKnown = false
+  const now = () => new Date(clock.now()).toISOString()
+
+  function created({ input, event }: TurnCreated) {
+    isKnown = true
+    if (client.isConnected()) return
+    if (input?.length && !store.assistantStream(chat) && !client.reviveUnsent(chat, input)) {
+      store.push(chat, newQuestion(contentPartsFromTurnItems(input, { asInput: true }), now()))
+    }
+    const reply = store.assistantStream(chat)
+    if (!reply) store.push(chat, newReply(event ? { chatEvent: event } : {}))
+    else if (event) reply.chatEvent = event
+  }
+
+  async function streaming() {
+    if (client.isConnected()) return
+    client.releasePending(chat)
+    if (!await client.reconnect(chat)) await store.refreshAfterTurn()
+  }
+
+  async function completed() {
+    const wasKnown = isKnown
+    isKnown = false
+    if (client.isConnected()) return client.notifyTurnCompleted(chat)
+    if (store.assistantStream(chat) || wasKnown) await client.finalizeFromHistory(chat)
+    else await client.syncWithHistory(chat)
+  }
+
+  function failed() {
+    isKnown = false
+    const reply = client.isConnected() ? undefined : store.assistantStream(chat)
+    if (reply) failReply(reply, SUFFIXES.failed, now())
+  }
+
+  return { created, streaming, completed, failed }
+}

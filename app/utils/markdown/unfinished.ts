@@ -1,0 +1,123 @@
+import { FORMULA_CLOSERS, isFormulaOpener, LONGEST_FORMULA, readFormula } from './formulas.ts'
+
+/** A fence or a display formula at the start of a line, behind the marks of its quotes and lists. */
+const BLOCK_OPENERS = /^[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}|~{3,}|\$\$|\\\[)/gm
+
+/** How much of a line may wait for the end of a formula in the text. */
+const LONGEST_WAIT = 200
+
+/**
+ * What to show of a text that is still being written. Marks that the next words will complete are completed or
+ * left out, so that nothing stands there as stars and brackets first and changes its shape a moment later.
+ * Only the last line is changed, or the text ends earlier.
+ */
+export function showableText(text: string): string {
+  const { fence, formula, end } = findOpenBlock(text)
+  if (fence) return withoutHalfFence(text, fence)
+  if (formula !== undefined) return text.slice(0, formula)
+
+  const start = Math.max(text.lastIndexOf('\n') + 1, end)
+  const head = findTableHead(text.slice(end))
+  if (head !== undefined) return text.slice(0, end + head)
+
+  const line = text.slice(start)
+  // A dash may become a list, a line or a heading of what stands above it.
+  const isOnlyMarks = /^[\s>]*(?:\d+[.)]?\s*)?[\s|=#~`*+-]*$/.test(line)
+  return text.slice(0, start) + (isOnlyMarks ? '' : completeLine(line))
+}
+
+/** The marks of an open fence, or the place of an open formula; `end` is where the last closed one ends. */
+function findOpenBlock(text: string): { fence?: string; formula?: number; end: number } {
+  let end = 0
+  BLOCK_OPENERS.lastIndex = 0
+  for (let found = BLOCK_OPENERS.exec(text); found; found = BLOCK_OPENERS.exec(text)) {
+    const marks = found[1]!
+    const inner = BLOCK_OPENERS.lastIndex
+    if (isFormulaOpener(marks)) {
+      const closing = text.indexOf(FORMULA_CLOSERS[marks], inner)
+      if (closing >= 0) BLOCK_OPENERS.lastIndex = end = closing + 2
+      else if (text.length - found.index <= LONGEST_FORMULA) return { formula: found.index, end }
+    } else if (marks[0] === '~' || !/^.*`/.test(text.slice(inner))) {
+      const closing = new RegExp(`^[ \\t>]*${marks}${marks[0]}*[ \\t]*$`, 'gm')
+      closing.lastIndex = inner
+      if (!closing.test(text)) return { fence: marks, end }
+      BLOCK_OPENERS.lastIndex = end = closing.lastIndex
+    }
+  }
+  return { end }
+}
+
+function withoutHalfFence(text: string, fence: string): string {
+  const lineStart = text.lastIndexOf('\n') + 1
+  const line = text.slice(lineStart).trim()
+  return lineStart && line && fence.startsWith(line) ? text.slice(0, lineStart) : text
+}
+
+/** A table shows from its second line on: before that, its head is a line of bars. */
+function findTableHead(text: string): number | undefined {
+  const lines = text.slice(text.lastIndexOf('\n\n') + 1).split('\n')
+  let first = lines.length
+  while (first > 0 && lines[first - 1]!.trimStart().startsWith('|')) first--
+  const rows = lines.length - first
+  const isHead = rows === 1 || (rows === 2 && /^[\s|:-]*$/.test(lines.at(-1)!))
+  return isHead ? text.length - lines.slice(first).join('\n').length : undefined
+}
+
+function completeLine(source: string): string {
+  let line = source
+  const open: string[] = []
+  const marks = /`+|\*+|!?\[|\\.?|\$/g
+  for (let found = marks.exec(line); found; found = marks.exec(line)) {
+    const [mark] = found
+    const before = line.slice(0, found.index)
+    const rest = line.slice(found.index)
+
+    if (mark[0] === '`') {
+      const end = line.indexOf(mark, marks.lastIndex)
+      if (end < 0) return closeMarks(before + completeCode(rest, mark), open)
+      marks.lastIndex = end + mark.length
+    } else if (mark[0] === '*') {
+      if (open.at(-1) === mark) open.pop()
+      else if (rest === mark) return closeMarks(before, open)
+      else if (!/\s/.test(rest[mark.length]!)) open.push(mark)
+    } else if (mark === '[' || mark === '![') {
+      const shown = completeLink(rest)
+      if (shown === undefined) return closeMarks(before, open)
+      if (shown === rest) continue
+      line = before + shown
+      marks.lastIndex = before.length
+    } else {
+      const formula = readFormula(line, found.index)
+      if (!formula && mayBecomeFormula(rest)) return closeMarks(before, open)
+      if (formula) marks.lastIndex = formula.end
+    }
+  }
+  return closeMarks(line, open)
+}
+
+function completeCode(rest: string, mark: string): string {
+  const code = rest.slice(mark.length).replace(/`+$/, '')
+  return code.trim() ? mark + code + mark : ''
+}
+
+/** The label while the address is being written; nothing for half an image or citation; all else as it stands. */
+function completeLink(rest: string): string | undefined {
+  const unfinished = /^(!?)\[([^\]]*)(?:\]?|\]\([^)]*)$/.exec(rest)
+  if (!unfinished) return rest
+  const [, image, label = ''] = unfinished
+  if (image) return undefined
+  if (/^\d*$/.test(label)) return rest.endsWith(']') ? rest : undefined
+  return label
+}
+
+function mayBecomeFormula(rest: string): boolean {
+  if (rest.length > LONGEST_WAIT) return false
+  return /^\\(?:$|[([])/.test(rest) || /^\$(?:$|\$|[^\s\d$][^$а-яё]*$)/i.test(rest)
+}
+
+function closeMarks(line: string, open: string[]): string {
+  return open.reduceRight((text, mark) => {
+    const words = text.trimEnd()
+    return words.endsWith(mark) ? words.slice(0, -mark.length) : words + mark
+  }, line)
+}
