@@ -1,4 +1,4 @@
-export interface SpringParameters { stiffness: number; damping: number; mass?: number }
+import { advanceSpring, hasSettled, type SpringParameters } from '~/utils/shell/spring-physics'
 
 export const SPRING_PRESETS: Record<SpringPreset, SpringParameters> = {
   snappy: { stiffness: 620, damping: 36 },
@@ -20,9 +20,8 @@ if (reducedMotion) {
   reducedMotion.addEventListener('change', ({ matches }) => { motionSettings.reduced = matches })
 }
 
-// After a pause (a hidden tab) a frame counts as this long at most; small steps keep stiff springs stable.
+// After a pause (a hidden tab) a frame counts as this long at most.
 const LONGEST_FRAME = 0.064
-const STEP = 1 / 240
 
 /** One number that is drawn to its target. It asks for frames only while it moves. */
 export class Spring {
@@ -91,19 +90,10 @@ export class Spring {
     this.frame = 0
     if (motionSettings.reduced) return this.jump(this.target)
 
-    let left = Math.min(LONGEST_FRAME, Math.max(0, time - this.lastTime) / 1000) * motionSettings.timeScale
+    const seconds = Math.min(LONGEST_FRAME, Math.max(0, time - this.lastTime) / 1000)
     this.lastTime = time
-    const { stiffness, damping, mass = 1 } = this.cfg()
-    while (left > 0) {
-      const seconds = Math.min(STEP, left)
-      const force = -stiffness * (this.value - this.target) - damping * this.velocity
-      this.velocity += force / mass * seconds
-      this.value += this.velocity * seconds
-      left -= seconds
-    }
-
-    const hasSettled = Math.abs(this.velocity) < 20 * this.precision && Math.abs(this.value - this.target) < this.precision
-    if (hasSettled) return this.jump(this.target)
+    advanceSpring(this, this.cfg(), seconds * motionSettings.timeScale)
+    if (hasSettled(this, this.precision)) return this.jump(this.target)
     this.frame = requestAnimationFrame(this.step)
     this.onUpdate(this.value)
   }
