@@ -1,0 +1,16 @@
+/** Browser storage that may be missing, full or hold anything. */
+export function readStored(key: string): unknown {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? 'null')
+  } catch {
+    return null
+  }
+}
+
+export function store(key: string, value: unknown): void {
+  try {
+    localStorage.setItem(key, JSON.stringify(value))
+  } catch {
+    // What can't be kept lasts as long as the page.
+  }
+}
