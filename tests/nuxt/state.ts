@@ -23,6 +23,17 @@ export function useNuxtApp() {
   return { $i18n: { locale, t: (key: string) => key } }
 }
 
+export interface ShownToast { id?: string; title?: string; description?: string; color?: string }
+
+/** Toasts are kept as they were asked for. */
+export function useToast() {
+  return { add: (toast: ShownToast) => { shownToasts().push(toast) } }
+}
+
+export function shownToasts(): ShownToast[] {
+  return useState<ShownToast[]>('toasts', () => []).value
+}
+
 export function resetNuxt(config: Record<string, unknown> = {}) {
   states.clear()
   locale.value = 'ru'

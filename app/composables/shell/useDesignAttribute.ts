@@ -1,3 +1,5 @@
+import { syncAppearance } from '~/composables/look/appearanceSync'
+import { startLookPainting, stopLookPainting } from '~/composables/look/lookPainting'
 import { stopAppHeight, trackAppHeight } from '~/composables/shell/appHeight'
 import { type Design, useShell } from '~/composables/shell/useShell'
 
@@ -8,9 +10,15 @@ export function useDesignAttribute(design: Readonly<Ref<Design>> = useShell().sh
   // At once: the page of the other design renders right after this.
   watch(design, (next) => {
     document.documentElement.dataset.design = next
-    if (next === 'next') trackAppHeight()
-    else stopAppHeight()
+    if (next === 'next') {
+      startLookPainting()
+      trackAppHeight()
+    } else {
+      stopLookPainting()
+      stopAppHeight()
+    }
   }, { immediate: true, flush: 'sync' })
 
+  syncAppearance()
   return design
 }

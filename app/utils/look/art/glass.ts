@@ -3,6 +3,13 @@ import type { Point } from '~/utils/look/art/svg'
 
 interface Pane { blur: number; sheen: [number, number, number]; nested: number; popup: number }
 
+const SURFACE = ':is(.bg-surface,[class*="bg-surface/"])'
+const POPUP = ':is([role="menu"],[role="listbox"],.menu,[data-toast],[role="dialog"],[data-glass-popup])'
+const SIDEBAR = '.sidebar[data-skeleton]'
+const SCROLLING = ':is([class*="overflow-auto"],[class*="overflow-y-"],[class*="overflow-x-"],[data-scroller])'
+/** These blur on a layer under their content: a blurring element would hold its popups inside. */
+const POSITIONED = `${SURFACE}:is(.relative,.sticky):not(${POPUP},${SCROLLING})`
+
 export const GLASS_LIGHT = { art: sky(82), css: frostedGlass({ blur: 22, sheen: [0.55, 0.12, 0.28], nested: 93, popup: 80 }) + clouds() }
 export const GLASS_DARK = { art: starlitSky(58), css: frostedGlass({ blur: 26, sheen: [0.16, 0.03, 0.08], nested: 93, popup: 80 }) + stars() }
 
@@ -52,13 +59,6 @@ function clouds(): string {
       + `background:${ellipses.join(',')};background-size:100vw 100%;will-change:transform;animation:cloud-drift ${period}s linear infinite}`
   }).join('') + calmRules(...layers.map(([selector]) => selector))
 }
-
-const SURFACE = ':is(.bg-surface,[class*="bg-surface/"])'
-const POPUP = ':is([role="menu"],[role="listbox"],.menu,[data-toast],[role="dialog"],[data-glass-popup])'
-const SIDEBAR = '.sidebar[data-skeleton]'
-const SCROLLING = ':is([class*="overflow-auto"],[class*="overflow-y-"],[class*="overflow-x-"],[data-scroller])'
-/** These blur on a layer under their content: a blurring element would hold its popups inside. */
-const POSITIONED = `${SURFACE}:is(.relative,.sticky):not(${POPUP},${SCROLLING})`
 
 function frostedGlass({ blur, sheen: [top, middle, bottom], nested, popup }: Pane): string {
   const blurred = (factor: number, saturation: number) => backdrop(`blur(${blur * factor}px) saturate(${saturation})`)

@@ -1,0 +1,128 @@
+import { applyLook, applyRemoteLook, type ScreenPoint } from '~/composables/look/lookPainting'
+import { lookSnapshot } from '~/composables/look/lookState'
+import { useMascotState } from '~/composables/look/mascot'
+import { motionSettings } from '~/composables/shell/springs'
+import { buildApiOptions } from '~/composables/shell/useRequestOptions'
+import { useUserState } from '~/composables/shell/useUserState'
+import { isNonDefaultLook, type SyncedLook } from '~/utils/look/look-state'
+import { DEFAULT_OUTFIT, type MascotOutfit, readOutfit } from '~/utils/look/outfit'
+
+/** The look and the mascot as the user's other devices get them. */
+export interface Appearance { look: SyncedLook; mascot: MascotOutfit }
+
+export const APPEARANCE_SOURCES = ['web', 'windows', 'mac', 'linux', 'iphone', 'ipad', 'android', 'chrome']
+
+const PAUSE = 1000
+const TOAST_ARRIVES = 420
+
+let waiting: ReturnType<typeof setTimeout> | undefined
+/** The device that a copy, about to be applied, came from. */
+let liveSource: string | undefined
+let isApplying = false
+/** The last push failed: what the user sees is newer than the copy. */
+let isUnsent = false
+
+export function appearanceRecord(): Appearance {
+  const { eyeStyle, eyeColor, hat, face, character } = useMascotState()
+  return { look: lookSnapshot(), mascot: { eyeStyle, eyeColor, hat, face: [...face], character } }
+}
+
+/** Another device changed the look. A change made here that still waits to be sent wins over it. */
+export function acceptRemoteAppearance(appearance: Record<string, unknown> | null | undefined, source: string): void {
+  if (!appearance || waiting || isSameJson(appearance, appearanceRecord())) return
+  liveSource = source
+  useUserState().value.appearance = appearance
+}
+
+/** Keeps the look of this page and the copy in the user's profile the same, for as long as its caller lives. */
+export function syncAppearance(): void {
+  const user = useUserState()
+  const isSignedIn = computed(() => Boolean(user.value.id) && !user.value.is_guest && !user.value.view_mode)
+
+  watch([isSignedIn, () => user.value.id, () => user.value.appearance], () => {
+    const source = liveSource
+    liveSource = undefined
+    // While a change waits to be sent, the copy is older than what the user sees.
+    if (!isSignedIn.value || waiting) return
+    if (isUnsent && !source) return void push()
+    const copy = user.value.appearance
+    const record = appearanceRecord()
+    if (!copy) {
+      if (isNonDefaultLook(record.look) || !isSameJson(record.mascot, DEFAULT_OUTFIT)) void push()
+    } else if (!isSameJson(copy, record)) {
+      void take(copy, source)
+    }
+  }, { immediate: true })
+
+  watch(() => JSON.stringify(appearanceRecord()), () => {
+    if (isApplying || !isSignedIn.value) return
+    clearTimeout(waiting)
+    waiting = setTimeout(() => void push(), PAUSE)
+  })
+
+  // Who closes the page right after a change has it on the other devices too.
+  const sendWaiting = () => { if (waiting && document.hidden) void push() }
+  const sendLast = () => { if (waiting) void push() }
+  document.addEventListener('visibilitychange', sendWaiting)
+  window.addEventListener('pagehide', sendLast)
+  onScopeDispose(() => {
+    document.removeEventListener('visibilitychange', sendWaiting)
+    window.removeEventListener('pagehide', sendLast)
+  })
+}
+
+async function push() {
+  clearTimeout(waiting)
+  waiting = undefined
+  const user = useUserState()
+  const appearance = appearanceRecord()
+  if (isSameJson(appearance, user.value.appearance)) return
+  try {
+    await $fetch('/profile', { ...buildApiOptions({ method: 'PATCH', body: { appearance } }), keepalive: true })
+    isUnsent = false
+    user.value.appearance = { ...appearance }
+  } catch {
+    // Goes along with the next change, or once the profile can be read again.
+    isUnsent = true
+  }
+}
+
+async function take(copy: Record<string, unknown>, source: string | undefined) {
+  isApplying = true
+  isUnsent = false
+  const dress = () => { if (copy.mascot) Object.assign(useMascotState(), readOutfit(copy.mascot)) }
+  try {
+    if (source && copy.look) {
+      const from = await showAppearanceSyncToast(source, !isSameJson(copy.look, lookSnapshot()))
+      await applyRemoteLook(copy.look, dress, from)
+    } else {
+      if (copy.look) applyLook(copy.look)
+      dress()
+    }
+    await nextTick()
+  } finally {
+    isApplying = false
+  }
+}
+
+/** Tells where the change came from; the new look spreads from the notice. */
+export async function showAppearanceSyncToast(source: string, isThemeChanged: boolean): Promise<ScreenPoint | undefined> {
+  const { t } = useNuxtApp().$i18n
+  const where = t(`settings.sync.where.${APPEARANCE_SOURCES.includes(source) ? source : 'other'}`)
+  useToast().add({
+    id: 'appearance-sync',
+    icon: 'i-lucide-palette',
+    duration: 3500,
+    title: t(isThemeChanged ? 'settings.sync.themeChanged' : 'settings.sync.outfitChanged', { where }),
+    description: t('settings.sync.syncing'),
+  })
+  if (motionSettings.reduced || document.hidden) return undefined
+  await new Promise((resolve) => setTimeout(resolve, TOAST_ARRIVES))
+  const box = document.querySelector('[data-toast="appearance-sync"]')?.getBoundingClientRect()
+  return box && { x: box.left + box.width / 2, y: box.top + box.height / 2 }
+}
+
+/** Records are equal when their texts are, so the order of their fields counts. */
+function isSameJson(one: unknown, other: unknown): boolean {
+  return JSON.stringify(one) === JSON.stringify(other)
+}
