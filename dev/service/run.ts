@@ -78,8 +78,10 @@ export class Run {
   // ── What a script does ───────────────────────────────────────────────
 
   /** Writes markdown word by word, in English when the question was. */
-  async say(russian: string, english = russian): Promise<void> {
-    await this.#write(this.#add({ type: 'text', text: '' }), this.isEnglish ? english : russian)
+  async say(russian: string, english = russian): Promise<Item> {
+    const item = this.#add({ type: 'text', text: '' })
+    await this.#write(item, this.isEnglish ? english : russian)
+    return item
   }
 
   /** Goes on where this turn broke off. */

@@ -16,6 +16,8 @@ export interface StoredFile {
   bytes: Buffer
   /** The user's own upload: the file library lists it. */
   isUpload: boolean
+  /** The chat whose assistant wrote it. */
+  chat_id?: string
 }
 
 export const files = kept((): StoredFile[] => [])
@@ -33,7 +35,7 @@ export function storeFile(service: Service, name: string, mimeType: string, cont
 }
 
 /** A file's record without its bytes. */
-export function fileRecord({ bytes: _bytes, isUpload: _isUpload, ...record }: StoredFile) {
+export function fileRecord({ bytes: _bytes, isUpload: _isUpload, chat_id: _chat, ...record }: StoredFile) {
   return record
 }
 

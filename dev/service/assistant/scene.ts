@@ -6,7 +6,7 @@ import { type Item, text, type ToolOutput } from '../turns.ts'
 export interface Place { service: Service; chat: Chat }
 
 /** How a reply goes, step by step. */
-export type Script = (reply: Run, place: Place) => Promise<void>
+export type Script = (reply: Run, place: Place) => Promise<unknown>
 
 export interface Scene {
   /** Words of the question that call for this scene. */

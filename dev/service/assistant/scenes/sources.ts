@@ -15,7 +15,14 @@ export default [
     },
   },
   {
-    when: /найди|поищи|новост|погод|search|look up/i,
+    when: /новост|news/i,
+    play: async (reply) => {
+      reply.add({ type: 'custom', custom: { from: 'perplexity', content: { search_results: RESULTS, citations: RESULTS.map(({ url }) => url), images: [] } } })
+      await reply.say('Коротко о главном:\n\n- В Карелии открыли новый пеший маршрут к водопаду[1].\n- Ретропоезд до Рускеалы пустили ежедневно[2].\n- Июль обещают тёплым и без затяжных дождей[3].')
+    },
+  },
+  {
+    when: /найди|поищи|погод|search|look up/i,
     play: async (reply) => {
       await reply.think('**Ищу свежие источники**\n\nНужны расписание, время в пути и погода — проверю по нескольким сайтам.')
       await reply.use('web_search', { query: 'Карелия маршрут на три дня июль' }, () => content(

@@ -21,6 +21,21 @@ export default [
     play: (reply) => reply.say(longText()),
   },
   {
+    when: /передумай|change your mind/i,
+    play: async (reply) => {
+      const hasty = await reply.say('Берите билеты на вечер пятницы, так дешевле и')
+      reply.retract(hasty)
+      await reply.say('Проверил ещё раз: утром в субботу и дешевле, и спокойнее. Берите субботу.')
+    },
+  },
+  {
+    when: /сожми|освободи место|make room/i,
+    play: async (reply) => {
+      await reply.compact('Вы выбирали ноутбук для учёбы: до 80 тысяч, лёгкий, с хорошей клавиатурой.', 171_000, 9_400)
+      await reply.say('Собрал главное из нашего разговора, теперь места достаточно. Продолжим?')
+    },
+  },
+  {
     when: /план|по шагам|step by step/i,
     play: async (reply) => {
       const steps = ['Собрать требования', 'Сравнить три варианта', 'Подготовить итог']
