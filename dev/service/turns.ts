@@ -45,7 +45,7 @@ export interface PermissionRequest {
   workspace?: string
   level?: string
   auto?: { reason: string }
-  browser?: { site: string; action: string; sensitive: boolean }
+  browser?: { site: string; action?: string; sensitive?: 'credentials' | 'purchase' | 'gov_submit' }
 }
 
 export interface ContextUsage {

@@ -4,9 +4,18 @@ import { createGame, type GameKind } from '../../areas/games.ts'
 import { proposeGroups } from '../../areas/groups.ts'
 import { proposeSchedule } from '../../areas/schedules.ts'
 import { works } from '../../areas/works.ts'
+import type { PermissionRequest } from '../../turns.ts'
 import { content, type Scene, wait } from '../scene.ts'
 
 const GAMES: [RegExp, GameKind][] = [[/шахмат|chess/i, 'chess'], [/шашк|checkers/i, 'checkers'], [/морской бой|battleship/i, 'battleship'], [/дурак|durak/i, 'durak'], [/./, 'tictactoe']]
+
+/** What the assistant may ask for, by words of the message. */
+const QUESTIONS: [RegExp, Omit<PermissionRequest, 'id'>][] = [
+  [/покупк|purchase/i, { tool: 'tab_click', mode: 'full', browser: { site: 'shop.example', action: 'оформить заказ', sensitive: 'purchase' } }],
+  [/сайт|site/i, { tool: 'tab_open', target: 'https://shop.example', mode: 'read', browser: { site: 'shop.example' } }],
+  [/администратор|admin/i, { tool: 'run_command', target: 'apt install ripgrep', mode: 'full', level: 'admin', reason: 'Без этой программы поиск идёт медленно' }],
+  [/./, { tool: 'write_file', target: 'заметки.md', mode: 'edit' }],
+]
 
 export default [
   {
@@ -78,13 +87,13 @@ export default [
     when: /разрешени|permission/i,
     play: async (reply) => {
       const id = `call_${randomUUID().slice(0, 8)}`
-      const input = { path: 'заметки.md', content: 'Купить билеты\n' }
-      const decisions = await reply.ask([{ id, tool: 'write_file', target: input.path, mode: 'edit' }])
-      await reply.use('write_file', input, () => {
+      const [, request] = QUESTIONS.find(([words]) => words.test(reply.question))!
+      const decisions = await reply.ask([{ id, ...request }])
+      await reply.use(request.tool, { path: request.target }, () => {
         if (decisions[id] === 'deny') throw new Error('Пользователь отказал в разрешении')
-        return content(JSON.stringify({ path: input.path, created: true }))
+        return content('Готово')
       }, id)
-      await reply.say(decisions[id] === 'deny' ? 'Хорошо, ничего не меняю.' : 'Записал, спасибо за доверие.')
+      await reply.say(decisions[id] === 'deny' ? 'Хорошо, ничего не трогаю.' : 'Сделал, спасибо за доверие.')
     },
   },
 ] satisfies Scene[]
