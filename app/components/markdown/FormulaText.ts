@@ -1,17 +1,18 @@
-import { loadTypesetter, typeset } from '~/utils/markdown/typesetter'
+import { isTypesetterLoaded, loadTypesetter, typeset } from '~/utils/markdown/typesetter'
 
-/** A formula. Its source stands there until the typesetter has come, and for good when it has a mistake. */
+/** A formula, or its source where it has a mistake. Its place stays empty until the typesetter has come. */
 export default defineComponent({
   name: 'FormulaText',
   props: { value: { type: String, required: true }, display: Boolean },
   setup(props) {
-    const isReady = ref(false)
-    void loadTypesetter().then(() => { isReady.value = true }, () => {})
+    const isLoading = ref(!isTypesetterLoaded())
+    if (isLoading.value) void loadTypesetter().catch(() => {}).finally(() => { isLoading.value = false })
 
     return () => {
       const markup = typeset(props.value, props.display)
-      const attributes = { class: props.display ? 'md-formula' : undefined, key: `${isReady.value}` }
-      return markup ? h('span', { ...attributes, innerHTML: markup }) : h('span', attributes, props.value)
+      const classes = { 'md-formula': props.display, 'md-waiting': isLoading.value }
+      // Markup and text can't take turns in one element.
+      return markup ? h('span', { key: 'formula', class: classes, innerHTML: markup }) : h('span', { key: 'source', class: classes }, props.value)
     }
   },
 })

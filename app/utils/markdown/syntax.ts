@@ -28,6 +28,9 @@ function readFormulaLines(state: StateBlock, startLine: number, endLine: number,
   const opener = state.src.slice(start, start + 2)
   if (!isFormulaOpener(opener) || opener === '\\(' || state.sCount[startLine]! - state.blkIndent >= 4) return false
 
+  // Most stray openers are told apart here, without going through the lines.
+  if (!state.src.slice(start + 2, start + LONGEST_FORMULA).includes(FORMULA_CLOSERS[opener])) return false
+
   const lines: string[] = []
   for (let line = startLine; line < endLine; line++) {
     const lineStart = state.bMarks[line]! + state.tShift[line]!

@@ -11,6 +11,10 @@ export async function loadTypesetter(): Promise<void> {
   renderToString = katex.renderToString
 }
 
+export function isTypesetterLoaded(): boolean {
+  return renderToString !== undefined
+}
+
 /** The markup of a formula; none while the typesetter isn't loaded, and for a formula with a mistake. */
 export function typeset(formula: string, displayMode = false): string | undefined {
   if (!renderToString) return undefined

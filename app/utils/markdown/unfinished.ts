@@ -3,8 +3,13 @@ import { FORMULA_CLOSERS, isFormulaOpener, LONGEST_FORMULA, readFormula } from '
 /** A fence or a display formula at the start of a line, behind the marks of its quotes and lists. */
 const BLOCK_OPENERS = /^[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}|~{3,}|\$\$|\\\[)/gm
 
+const FENCE_ENDS = /^[ \t>]*(`{3,}|~{3,})[ \t]*$/gm
+
 /** How much of a line may wait for the end of a formula in the text. */
 const LONGEST_WAIT = 200
+
+/** Of an endless line only the end is looked at. */
+const LONGEST_LINE = 2000
 
 /**
  * What to show of a text that is still being written. Marks that the next words will complete are completed or
@@ -16,35 +21,47 @@ export function showableText(text: string): string {
   if (fence) return withoutHalfFence(text, fence)
   if (formula !== undefined) return text.slice(0, formula)
 
-  const start = Math.max(text.lastIndexOf('\n') + 1, end)
+  const start = Math.max(text.lastIndexOf('\n') + 1, end, text.length - LONGEST_LINE)
   const head = findTableHead(text.slice(end))
   if (head !== undefined) return text.slice(0, end + head)
 
   const line = text.slice(start)
-  // A dash may become a list, a line or a heading of what stands above it.
-  const isOnlyMarks = /^[\s>]*(?:\d+[.)]?\s*)?[\s|=#~`*+-]*$/.test(line)
-  return text.slice(0, start) + (isOnlyMarks ? '' : completeLine(line))
+  return text.slice(0, start) + (isOnlyMarks(line) ? '' : completeLine(line))
+}
+
+/** A dash may become a list, a line or a heading of what stands above it. */
+function isOnlyMarks(line: string): boolean {
+  return /^[\s>|=#~`*+-]*$/.test(line.replace(/^[\s>]*\d+[.)]?/, ''))
 }
 
 /** The marks of an open fence, or the place of an open formula; `end` is where the last closed one ends. */
 function findOpenBlock(text: string): { fence?: string; formula?: number; end: number } {
   let end = 0
+  const unclosed = new Set<string>()
   BLOCK_OPENERS.lastIndex = 0
   for (let found = BLOCK_OPENERS.exec(text); found; found = BLOCK_OPENERS.exec(text)) {
     const marks = found[1]!
     const inner = BLOCK_OPENERS.lastIndex
     if (isFormulaOpener(marks)) {
-      const closing = text.indexOf(FORMULA_CLOSERS[marks], inner)
+      const closing = unclosed.has(marks) ? -1 : text.indexOf(FORMULA_CLOSERS[marks], inner)
       if (closing >= 0) BLOCK_OPENERS.lastIndex = end = closing + 2
       else if (text.length - found.index <= LONGEST_FORMULA) return { formula: found.index, end }
+      else unclosed.add(marks)
     } else if (marks[0] === '~' || !/^.*`/.test(text.slice(inner))) {
-      const closing = new RegExp(`^[ \\t>]*${marks}${marks[0]}*[ \\t]*$`, 'gm')
-      closing.lastIndex = inner
-      if (!closing.test(text)) return { fence: marks, end }
-      BLOCK_OPENERS.lastIndex = end = closing.lastIndex
+      const closing = findFenceEnd(text, inner, marks)
+      if (closing < 0) return { fence: marks, end }
+      BLOCK_OPENERS.lastIndex = end = closing
     }
   }
   return { end }
+}
+
+function findFenceEnd(text: string, from: number, marks: string): number {
+  FENCE_ENDS.lastIndex = from
+  for (let found = FENCE_ENDS.exec(text); found; found = FENCE_ENDS.exec(text)) {
+    if (found[1]!.startsWith(marks)) return FENCE_ENDS.lastIndex
+  }
+  return -1
 }
 
 function withoutHalfFence(text: string, fence: string): string {
