@@ -7,9 +7,10 @@ const INPUTS = ['app/**', 'code-protocol/**', 'public/**', 'nuxt.config.ts', 'pa
 const stamp = join(root, '.output', 'built-from')
 
 /** Builds the interface unless the last build was made from just these files. */
-export async function buildIfStale(): Promise<Outcome | undefined> {
+export async function buildIfStale(onStale = () => {}): Promise<Outcome | undefined> {
   const source = fingerprint()
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === source) return
+  onStale()
   const outcome = await buildInterface()
   if (!outcome.failed) writeFileSync(stamp, source)
   return outcome

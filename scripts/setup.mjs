@@ -1,5 +1,5 @@
 // Plain Node without packages: this runs on a fresh clone, before anything is installed.
-import { execFileSync, spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -13,26 +13,41 @@ const SYSTEM_PROGRAMS = [
 ]
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
-const stamp = join(root, 'node_modules', '.vesk-setup')
+const stamp = join(root, 'node_modules', '.vesk-packages')
 
-export function setUp() {
-  installPackages()
-  installSystemPrograms()
+/** Does nothing when nothing changed. */
+export async function setUp() {
+  await installPackages()
+  await installSystemPrograms()
 }
 
-function installPackages() {
-  const wanted = createHash('sha256')
-    .update(readFileSync(join(root, 'package-lock.json')))
-    .update(readFileSync(join(root, 'package.json')))
-    .digest('hex')
+/** Runs a program until it ends, or until whoever started us is gone; gives its exit code. */
+export function runToEnd(program, args, options) {
+  const child = spawn(program, args, { cwd: root, ...options })
+  // A terminal's Ctrl+C reaches the child by itself.
+  process.on('SIGINT', () => {})
+  for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
+  const parent = process.ppid
+  const watch = setInterval(() => { if (process.ppid !== parent) child.kill() }, 500)
+  return new Promise((resolve, reject) => {
+    child.on('error', reject)
+    child.on('exit', (code) => {
+      clearInterval(watch)
+      resolve(code ?? 1)
+    })
+  })
+}
+
+async function installPackages() {
+  const wanted = createHash('sha256').update(readFileSync(join(root, 'package-lock.json'))).digest('hex')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
   console.log('Installing packages…')
-  const npm = spawnSync('npm', ['ci', '--loglevel=error'], { cwd: root, stdio: ['ignore', 'inherit', 'inherit'] })
-  if (npm.status !== 0) process.exit(npm.status ?? 1)
+  const code = await runToEnd('npm', ['ci', '--loglevel=error'], { stdio: ['ignore', 'inherit', 'inherit'] })
+  if (code !== 0) process.exit(code)
   writeFileSync(stamp, wanted)
 }
 
-function installSystemPrograms() {
+async function installSystemPrograms() {
   const missing = SYSTEM_PROGRAMS
     .filter(({ only, names }) => (!only || only === process.platform) && !names.some(isOnPath))
     .map(({ debian }) => debian)
@@ -46,8 +61,9 @@ function installSystemPrograms() {
   }
   console.log(`Installing ${missing.join(', ')}…`)
   const quiet = { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-  execFileSync('apt-get', ['update', '-qq'], quiet)
-  execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], quiet)
+  await runToEnd('apt-get', ['update', '-qq'], quiet)
+  const code = await runToEnd('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], quiet)
+  if (code !== 0) process.exit(code)
 }
 
 function isOnPath(name) {
