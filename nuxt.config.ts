@@ -64,6 +64,9 @@ export default defineNuxtConfig({
     },
   },
 
+  // `npm run dev` signs a first visit in.
+  $development: { app: { head: { script: [{ innerHTML: process.env.VESK_DEV_SIGN_IN ?? '' }] } } },
+
   css: ['~/assets/main.css'],
   ui: { fonts: false, colorMode: false },
   icon: { provider: 'none', clientBundle: { scan: true, sizeLimitKb: 512 } },

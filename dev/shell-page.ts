@@ -11,7 +11,8 @@ export function stampShellPage(html: string, config: Record<string, unknown>, us
   return `${html.slice(0, end)}<script>${scripts.join(';')}</script>${html.slice(end)}`
 }
 
-function signInOnce(token: string): string {
+/** A script that gives the page the user's token, unless it did so before. */
+export function signInOnce(token: string): string {
   const mark = inScript(`vesk:dev-signed-in:${token}`)
   const cookie = inScript(`user_token=${encodeURIComponent(token)}; max-age=31536000; path=/`)
   return `if(!localStorage.getItem(${mark})){localStorage.setItem(${mark},"1");document.cookie=${cookie}}`

@@ -17,10 +17,12 @@ export interface HostOptions {
   /** The first window is signed in. */
   userToken?: string
   contour?: BuildSettings['contour']
+  /** A development server shows the interface instead of the built files. */
+  hasDevServer?: boolean
 }
 
 /** Puts a runnable application folder together from the host's source and the built interface. */
-export async function buildHost({ folder, endpoints, userToken, contour = 'local' }: HostOptions): Promise<string> {
+export async function buildHost({ folder, endpoints, userToken, contour = 'local', hasDevServer = false }: HostOptions): Promise<string> {
   await rm(folder, { recursive: true, force: true })
   await mkdir(join(folder, 'desktop'), { recursive: true })
   const { version } = JSON.parse(await readFile(join(root, 'package.json'), 'utf8')) as { version: string }
@@ -28,7 +30,7 @@ export async function buildHost({ folder, endpoints, userToken, contour = 'local
     writeFile(join(folder, 'package.json'), JSON.stringify({ name: 'vesk-ai', version, type: 'module', main: 'desktop/main.js' })),
     symlink(join(root, 'assets'), join(folder, 'assets')),
     bundleHost(join(folder, 'desktop'), { version, contour, endpoints: endpoints.host }),
-    layInterface(join(folder, '.output', 'public'), endpoints.page, userToken),
+    hasDevServer || layInterface(join(folder, '.output', 'public'), endpoints.page, userToken),
   ])
   return folder
 }

@@ -1,0 +1,67 @@
+// Interface and host with hot reload: a change in `app/` shows at once, a change in the host starts it anew.
+import { spawn } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { watch } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { startService } from '../dev/service/index.ts'
+import { signInOnce } from '../dev/shell-page.ts'
+import { root } from './checks.ts'
+import { buildHost, startHost } from './host.ts'
+
+const PORT = Number(process.env.PORT ?? 3000)
+const address = `http://localhost:${PORT}`
+
+const service = await startService()
+const interfaceServer = spawn('nuxt', ['dev', '--port', String(PORT), '--host', 'localhost'], {
+  cwd: root,
+  stdio: ['ignore', 'inherit', 'inherit'],
+  env: { ...process.env, ...asNuxtVariables(service.endpoints.page), VESK_DEV_SIGN_IN: signInOnce(service.userToken!) },
+})
+process.once('exit', () => interfaceServer.kill())
+await answers(address)
+
+const folder = await mkdtemp(join(tmpdir(), 'vesk-app-'))
+let host = await openHost()
+if (!host) console.log(`There is no screen to open the app on. Open it in a browser: ${address}`)
+
+let restart: NodeJS.Timeout | undefined
+for (const name of host ? ['desktop', 'code-protocol'] : []) {
+  watch(join(root, name), { recursive: true }, () => {
+    clearTimeout(restart)
+    restart = setTimeout(restartHost, 300)
+  })
+}
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect'] as const) process.once(signal, end)
+
+async function openHost() {
+  await buildHost({ folder, endpoints: service.endpoints, hasDevServer: true })
+  const opened = await startHost(folder, { VESK_DEV_SERVER: address })
+  opened?.ended.then(() => { if (opened === host) void end() })
+  return opened
+}
+
+async function restartHost() {
+  const previous = host
+  host = undefined
+  previous?.quit()
+  await previous?.ended
+  host = await openHost().catch((error: Error) => { console.error(error.message); return undefined })
+}
+
+async function end() {
+  host?.quit()
+  await Promise.all([host?.ended, service.close(), rm(folder, { recursive: true, force: true })])
+  process.exit()
+}
+
+async function answers(url: string) {
+  while (!await fetch(url).then(({ ok }) => ok, () => false)) await new Promise((resolve) => setTimeout(resolve, 200))
+}
+
+/** `apiUrl` of the runtime configuration is set by NUXT_PUBLIC_API_URL. */
+function asNuxtVariables(config: Record<string, string>) {
+  return Object.fromEntries(Object.entries(config).map(([key, value]) => [
+    `NUXT_PUBLIC_${key.replace(/[A-Z]/g, (letter) => `_${letter}`).toUpperCase()}`, value,
+  ]))
+}
