@@ -32,7 +32,7 @@ for (const name of host ? ['desktop', 'code-protocol'] : []) {
     restart = setTimeout(restartHost, 300)
   })
 }
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect'] as const) process.once(signal, end)
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect'] as const) process.on(signal, end)
 
 async function openHost() {
   await buildHost({ folder, endpoints: service.endpoints, hasDevServer: true })

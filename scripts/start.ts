@@ -17,7 +17,7 @@ const service = own ? undefined : await startService()
 const folder = await mkdtemp(join(tmpdir(), 'vesk-app-'))
 const host = await startHost(await buildHost({ folder, endpoints: own ?? service!.endpoints, userToken: service?.userToken }))
 
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect'] as const) process.once(signal, () => end(0))
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect'] as const) process.on(signal, () => end(0))
 if (host) {
   console.log(`Vesk Ai is open${host.shell === 'chromium' ? ' (in Chromium, since Electron can’t be had here)' : ''}.`)
   host.ended.then(end)
