@@ -4,6 +4,7 @@ import { buildAppMenu } from './app-menu.ts'
 import { isAppOrigin } from './app-origin.ts'
 import { openedAtLogin } from './autostart.ts'
 import { emit, setupIpc } from './commands.ts'
+import { startDevice, stopDevice } from './device.ts'
 import { APP_ID, APP_NAME, APP_VERSION, CONTOUR } from './identity.ts'
 import { createMainWindow, getMainWindow, isAppFrame, markQuitting, showMainWindow } from './main-window.ts'
 import './notifications.ts'
@@ -15,7 +16,7 @@ import './saved-files.ts'
 import { registerAppScheme, serveApp } from './scheme.ts'
 import { setupServices } from './services.ts'
 import './system.ts'
-import { createTray } from './tray.ts'
+import { createTray, setTrayStatus } from './tray.ts'
 
 app.setName(APP_NAME)
 app.setPath('userData', join(app.getPath('appData'), APP_ID))
@@ -52,7 +53,11 @@ function start(): void {
   if (process.platform === 'linux') session.defaultSession.setSpellCheckerLanguages(['ru', 'en-US'])
 
   app.on('activate', showMainWindow)
-  app.on('before-quit', markQuitting)
+  app.on('before-quit', () => {
+    markQuitting()
+    stopDevice()
+  })
+  startDevice(({ statusText }) => setTrayStatus(statusText))
 }
 
 function startsHidden(): boolean {

@@ -13,6 +13,7 @@ import { playCuts } from './cuts.fixture.ts'
 import type { JobFinishedEvent } from './device-tools.ts'
 import { fail } from './errors.ts'
 import { testFolder } from './folder.fixture.ts'
+import { localTools } from './local-tools.ts'
 import { openWorkspace } from './workspace.ts'
 
 afterEach(() => { vi.restoreAllMocks() })
@@ -188,20 +189,23 @@ test('file bytes travel in both directions, in chunks that fit, ahead of call an
   expect(device.frames.slice(-2)).toMatchObject([{ type: 'blob.chunk', seq: 0, data: '', last: true }, { type: 'tool.result' }])
 })
 
-test('no secret leaves in a failure or a log line', async () => {
+test('no secret leaves in a result, a failure or a log line', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => undefined)
   const quoted = SECRETS.map(({ text }) => text).join('\n')
-  const dispatchTool: DispatchTool = async (tool) => {
-    if (tool === 'read_file') return fail('internal', `Не вышло: ${quoted}`, { output: quoted })
+  const dispatchTool: DispatchTool = async (tool, ...rest) => {
+    if (tool === 'read_file') return localTools.dispatchTool(tool, ...rest)
+    if (tool === 'list_dir') return fail('internal', `Не вышло: ${quoted}`, { output: quoted })
     throw Object.assign(new Error(quoted), { output: quoted })
   }
-  const { device } = await connected({ workspaces: [await folder()], tools: { dispatchTool } })
-  expect(await device.call(call)).toMatchObject({ error: { message: expect.stringContaining('Не вышло: [REDACTED:private-key]') } })
-  expect(await device.call({ ...call, tool: 'list_dir' })).toMatchObject({ error: { message: 'Внутренняя ошибка клиента' } })
-  const lines = log.mock.calls.join('\n')
-  expect(lines).toContain('[bridge] внутренняя ошибка тула list_dir')
+  const workspace = await openWorkspace(await testFolder({ 'notes.txt': quoted }))
+  const { device } = await connected({ workspaces: [workspace], tools: { dispatchTool } })
+  expect(await device.call({ ...call, params: { path: 'notes.txt' } })).toMatchObject({ ok: true, meta: { redacted: true } })
+  expect(await device.call({ ...call, tool: 'list_dir' })).toMatchObject({ error: { message: expect.stringContaining('Не вышло: [REDACTED:private-key]') } })
+  expect(await device.call({ ...call, tool: 'find_files' })).toMatchObject({ error: { message: 'Внутренняя ошибка клиента' } })
+  const logged = log.mock.calls.join('\n')
+  expect(logged).toContain('[bridge] внутренняя ошибка тула find_files')
   const sent = JSON.stringify(device.frames)
-  expect(SECRETS.filter(({ secret }) => lines.includes(secret) || sent.includes(JSON.stringify(secret).slice(1, -1)))).toEqual([])
+  expect(SECRETS.filter(({ secret }) => logged.includes(secret) || sent.includes(JSON.stringify(secret).slice(1, -1)))).toEqual([])
 })
 
 test('an answer that comes after its connection does not reach the next one', async () => {
