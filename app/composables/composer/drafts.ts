@@ -1,0 +1,90 @@
+import type { ChatMessage } from '~/utils/chat/records'
+
+// What is typed but not sent outlives a reload. A storage that refuses reads as empty.
+
+const SAVE_DELAY = 300
+const MODEL_LIFETIME = 15_000
+const PENDING_LIFETIME = 900_000
+const PENDING_KEY = 'vesk:pending-message'
+
+export function saveComposerDraft(text: string, path = location.pathname): void {
+  write(`vesk:draft:${path}`, text.trim() ? text : null)
+}
+
+export function readComposerDraft(path: string): string {
+  return read(`vesk:draft:${path}`) ?? ''
+}
+
+/** Keeps a composer's text for its screen, and brings it back. */
+export function useComposerDraft(text: Ref<string>): void {
+  let path: string | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  onMounted(() => {
+    path = location.pathname
+    if (!text.value) text.value = readComposerDraft(path)
+  })
+  watch(text, (next) => {
+    clearTimeout(timer)
+    if (path === undefined) return
+    if (next.trim()) timer = setTimeout(saveComposerDraft, SAVE_DELAY, next, path)
+    else saveComposerDraft('', path)
+  })
+  onBeforeUnmount(() => {
+    clearTimeout(timer)
+    if (text.value.trim()) saveComposerDraft(text.value, path)
+  })
+}
+
+/** The model's name shows at once in a chat that is still being created. */
+export function saveDraftModel(label: string, chatId: string): void {
+  write(`vesk:draft-model:${chatId}`, label ? JSON.stringify({ label, at: Date.now() }) : null)
+}
+
+export function readDraftModel(chatId: string): string {
+  const draft = readJson<{ label: string; at: number }>(`vesk:draft-model:${chatId}`)
+  return draft && Date.now() - draft.at < MODEL_LIFETIME ? draft.label : ''
+}
+
+interface PendingMessage<T> { path: string; request: T; at: number }
+
+/** Keeps a message while its author signs in. */
+export function savePendingMessage(path: string, request: { message: ChatMessage }): void {
+  write(PENDING_KEY, JSON.stringify({ path, request, at: Date.now() }))
+}
+
+/** Gives the message of this screen back, once. */
+export function takePendingMessage<T extends { message: ChatMessage }>(path: string): T | null {
+  const pending = readJson<PendingMessage<T>>(PENDING_KEY)
+  if (pending?.path !== path) return null
+  clearPendingMessage()
+  const isFresh = typeof pending.at === 'number' && Date.now() - pending.at < PENDING_LIFETIME
+  return isFresh && pending.request?.message ? pending.request : null
+}
+
+export function clearPendingMessage(): void {
+  write(PENDING_KEY, null)
+}
+
+function readJson<T>(key: string): T | null {
+  try {
+    return JSON.parse(read(key) ?? 'null') as T | null
+  } catch {
+    return null
+  }
+}
+
+function read(key: string): string | null {
+  try {
+    return sessionStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+function write(key: string, value: string | null): void {
+  try {
+    if (value === null) sessionStorage.removeItem(key)
+    else sessionStorage.setItem(key, value)
+  } catch { /* Lost with the page, then. */ }
+}

@@ -1,0 +1,91 @@
+import type Echo from 'laravel-echo'
+import type { ChannelAuthorizationCallback } from 'pusher-js'
+import { useGuestToken, useUserToken } from '~/composables/shell/useTokens'
+import { useUserState } from '~/composables/shell/useUserState'
+
+export type Realtime = Echo<'reverb'>
+
+/** The realtime client; none without a realtime server. */
+export function useEcho(): Realtime | undefined {
+  return (useNuxtApp() as { $echo?: Realtime }).$echo
+}
+
+export interface ChannelListener {
+  /** By event name with its leading dot: `.turn.created`. */
+  events: Record<string, (payload: never) => void>
+  /** The channel stands again after the connection was lost: what was sent meanwhile didn't arrive. */
+  resubscribed?: () => void
+}
+
+const listenerCounts = new Map<string, number>()
+
+/** Listens on a private channel, which many may share: it is left with its last listener. Gives the function that ends it. */
+export function listenPrivately(name: string, { events, resubscribed }: ChannelListener): () => void {
+  const echo = useEcho()
+  if (!echo) return () => {}
+  const channel = echo.private(name)
+  let wasSubscribed = channel.subscription.subscribed
+  const subscribed = () => {
+    if (wasSubscribed) resubscribed?.()
+    wasSubscribed = true
+  }
+  channel.subscription.bind('pusher:subscription_succeeded', subscribed)
+  for (const [event, handler] of Object.entries(events)) channel.listen(event, handler)
+  listenerCounts.set(name, (listenerCounts.get(name) ?? 0) + 1)
+
+  let isListening = true
+  return () => {
+    if (!isListening) return
+    isListening = false
+    channel.subscription.unbind('pusher:subscription_succeeded', subscribed)
+    for (const [event, handler] of Object.entries(events)) channel.stopListening(event, handler)
+    const left = listenerCounts.get(name)! - 1
+    listenerCounts.set(name, left)
+    if (!left) echo.leave(name)
+  }
+}
+
+/** Loads the client, which the first screen can do without, and connects. */
+export async function connectRealtime(): Promise<Realtime | undefined> {
+  const { reverbKey, reverbHost, reverbPort, reverbScheme, reverbPath } = useRuntimeConfig().public
+  const user = useUserState()
+  const userToken = useUserToken()
+  const guestToken = useGuestToken()
+  const libraries = await Promise.all([import('laravel-echo'), import('pusher-js')]).catch((failure) => console.error('[echo]', failure))
+  if (!libraries) return undefined
+  const [{ default: EchoClient }, { default: Pusher }] = libraries
+
+  async function authorize({ socketId, channelName }: { socketId: string; channelName: string }, callback: ChannelAuthorizationCallback) {
+    const token = user.value.is_guest ? guestToken.value : userToken.value
+    try {
+      const response = await fetch(authorizationUrl(reverbScheme, reverbHost, reverbPort), {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json', 'Authorization': `Bearer ${token ?? ''}` },
+        body: JSON.stringify({ socket_id: socketId, channel_name: channelName }),
+      })
+      if (!response.ok) throw new Error(`broadcasting/auth ${response.status}`)
+      callback(null, await response.json())
+    } catch (failure) {
+      callback(failure as Error, null)
+    }
+  }
+
+  const port = Number(reverbPort) || 8080
+  return new EchoClient({
+    broadcaster: 'reverb',
+    key: reverbKey,
+    wsHost: reverbHost,
+    wsPort: port,
+    wssPort: port,
+    wsPath: reverbPath,
+    forceTLS: reverbScheme === 'https',
+    enabledTransports: ['ws', 'wss'],
+    channelAuthorization: { customHandler: authorize } as never,
+    Pusher,
+  })
+}
+
+function authorizationUrl(scheme: string, host: string, port: string): string {
+  const isUsual = port === (scheme === 'https' ? '443' : '80')
+  return `${scheme}://${host}${isUsual ? '' : `:${port}`}/api/broadcasting/auth`
+}
