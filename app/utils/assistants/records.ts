@@ -46,7 +46,7 @@ export interface AssistantOptions {
 }
 
 /** A starter; `text` is sent when there is no `prompt`. */
-export interface AssistantHint { id: number; text: string; prompt?: string | null; icon?: string | null }
+export interface AssistantHint { id: number | string; text: string; prompt?: string | null; icon?: string | null }
 
 export interface AssistantSeo { title?: string | null; description?: string | null; branded?: boolean; features?: string[] }
 

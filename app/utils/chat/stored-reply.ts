@@ -51,7 +51,7 @@ export function isStillRunning(turn: ChatTurn): boolean {
 
 /** Whether a finished reply shows something else than the service has. */
 export function differsFromStored(reply: ChatMessage, turn: ChatTurn): boolean {
-  if (isStillRunning(turn)) return true
+  if (isStillRunning(turn) || Boolean(reply.interrupted) !== Boolean(turn.permission_requests?.length)) return true
   if (turn.status !== 'completed') return false
   const stored = turnsToMessages([turn]).at(-1)!
   return reply.variant !== 'primary' || Boolean(reply.retryable) !== Boolean(stored.retryable) || messageText(stored, '') !== messageText(reply, '')

@@ -176,9 +176,11 @@ export function createStreamClient(dependencies: StreamDependencies) {
     takeStoredReply(store.messages(chat), reply, turn, now())
     queue.forget(chat, reply.content.flatMap((part) => part.type === 'user_input' ? [part.user_input.id] : []))
     if (turn.context) store.setContext(chat, turn.context)
-    if (!reply.interrupted) return
-    shared.pendingPermissions.set(chat, { requests: turn.permission_requests! })
-    store.setActivity(chat, 'waiting')
+    const isLatest = store.messages(chat).findLast(({ role }) => role === 'assistant') === reply
+    if (reply.interrupted) {
+      shared.pendingPermissions.set(chat, { requests: turn.permission_requests! })
+      store.setActivity(chat, 'waiting')
+    } else if (isLatest) shared.pendingPermissions.set(chat, undefined)
   }
 
   async function readTurns(chat: string, failure: string): Promise<ChatTurn[] | undefined> {
