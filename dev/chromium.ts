@@ -24,6 +24,7 @@ export function chromiumFlags(profile: string): string[] {
     '--disable-sync', '--disable-quic',
     // The last one would ask the user before a page of the app reaches a service on this machine.
     '--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks',
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    // The second one keeps a window from warning of the first.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ]
 }

@@ -50,7 +50,7 @@ export async function startHost(folder: string, env: Record<string, string> = {}
   const program = electronProgram()
   const electron = program && running('electron', launchElectron(program, folder, env))
   if (electron && !await failsAtOnce(electron)) return electron
-  return running('chromium', launchStandIn(folder, { isHeadless: false, env }).process)
+  return running('chromium', launchStandIn(folder, { isHeadless: false, languages: [Intl.DateTimeFormat().resolvedOptions().locale], env }).process)
 }
 
 function running(shell: RunningHost['shell'], child: ChildProcess): RunningHost {

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type * as Electron from 'electron'
@@ -61,8 +61,7 @@ async function start(): Promise<void> {
   await new Promise((resolve) => setImmediate(resolve))
   if (isQuitting) return new Promise(() => {})
   for (const path of settings.openedFiles) events.emit('open-file', { preventDefault() {} }, path)
-  const profile = join(app.getPath('userData'), 'Chromium')
-  mkdirSync(profile, { recursive: true })
+  const profile = newProfile()
   await forgetOldPort(profile)
   const flags = [`--accept-lang=${settings.languages.join()}`, ...(settings.hasDebuggingPort ? ['--remote-debugging-port=0'] : [])]
   const started = new Chromium({ profile, isHeadless: settings.isHeadless, flags })
@@ -70,6 +69,17 @@ async function start(): Promise<void> {
   void started.exited.then(() => { if (!isQuitting) void end(0) })
   chromium = started
   events.emit('ready')
+}
+
+/** A browser would offer to translate the app, or to save passwords for it. */
+function newProfile(): string {
+  const profile = join(app.getPath('userData'), 'Chromium')
+  const preferences = join(profile, 'Default', 'Preferences')
+  if (!existsSync(preferences)) {
+    mkdirSync(join(profile, 'Default'), { recursive: true })
+    writeFileSync(preferences, JSON.stringify({ translate: { enabled: false }, credentials_enable_service: false }))
+  }
+  return profile
 }
 
 async function quit(): Promise<void> {

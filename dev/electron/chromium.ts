@@ -8,6 +8,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { chromiumFlags, chromiumPath } from '../chromium.ts'
 
 export interface ChromiumOptions { profile: string; isHeadless: boolean; flags?: string[] }
+export interface OpenedPage { targetId: string; sessionId: string }
 export type Params = Record<string, unknown>
 // What the DevTools protocol answers is read field by field, where it is used.
 // oxlint-disable-next-line typescript/no-explicit-any
@@ -19,17 +20,26 @@ const OWN_PAGE = 'about:blank#stand-in-shell'
 export class Chromium {
   readonly profile: string
   readonly exited: Promise<void>
+  #isHeadless: boolean
   #process: ChildProcess
   #sessions = new Map<string, EventEmitter>([['', new EventEmitter()]])
   #calls = new Map<number, { resolve(answer: Answer): void; reject(error: Error): void }>()
+  /** With a screen Chromium opens a first page by itself; it goes to the first who wants one. */
+  #startPage = Promise.withResolvers<OpenedPage>()
+  #isStartPageFree: boolean
   #pages = new Map<string, string>()
   #lastCall = 0
   #ready: Promise<unknown>
 
   constructor({ profile, isHeadless, flags = [] }: ChromiumOptions) {
     this.profile = profile
+    this.#isHeadless = isHeadless
+    this.#isStartPageFree = !isHeadless
     this.#process = spawn(chromiumPath(), [
-      ...chromiumFlags(profile), '--remote-debugging-pipe', '--no-startup-window', ...(isHeadless ? ['--headless=new'] : []), ...flags,
+      ...chromiumFlags(profile), '--remote-debugging-pipe',
+      // Only a page that it starts with gets a window without tabs and address.
+      ...(isHeadless ? ['--headless=new', '--no-startup-window'] : [`--app=data:text/html,<title>Vesk Ai</title>`]),
+      ...flags,
     ], { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
     this.exited = new Promise((resolve) => this.#process.once('exit', () => resolve()))
     this.#process.once('exit', () => this.#dropCalls())
@@ -45,8 +55,9 @@ export class Chromium {
   /** Resolves once it listens; fails when it could not start. */
   async started(): Promise<void> { await this.#ready }
 
-  async openPage(size: { width: number; height: number }): Promise<{ targetId: string; sessionId: string }> {
+  async openPage(size: { width: number; height: number }): Promise<OpenedPage> {
     await this.#ready
+    if (this.#isStartPageFree) return this.#takeStartPage(size)
     const { targetId } = await this.send('Target.createTarget', { url: OWN_PAGE, newWindow: true, ...size })
     return { targetId, sessionId: this.#pages.get(targetId)! }
   }
@@ -99,10 +110,20 @@ export class Chromium {
     else call?.resolve(result)
   }
 
+  async #takeStartPage(size: { width: number; height: number }): Promise<OpenedPage> {
+    this.#isStartPageFree = false
+    const page = await this.#startPage.promise
+    const { windowId } = await this.send('Browser.getWindowForTarget', { targetId: page.targetId })
+    await this.send('Browser.setWindowBounds', { windowId, bounds: size })
+    return page
+  }
+
   /** Only the host opens pages. What a page opens by itself is closed before it has asked for anything. */
   #takePage(sessionId: string, { targetId, url }: Answer): void {
-    if (url === OWN_PAGE) this.#pages.set(targetId, sessionId)
+    const isStartPage = !this.#isHeadless && !this.#pages.size
+    if (isStartPage || url === OWN_PAGE) this.#pages.set(targetId, sessionId)
     else void this.send('Target.closeTarget', { targetId }).catch(() => {})
+    if (isStartPage) this.#startPage.resolve({ targetId, sessionId })
     // The page that opened it stands still as long as it waits.
     void this.send('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {})
   }
