@@ -40,7 +40,7 @@ async function choose(kind: 'save' | 'open', options: Electron.SaveDialogOptions
 }
 
 /** Who says nothing presses what Escape would. */
-function buttonFor({ cancelId = 0 }: Electron.MessageBoxOptions): number {
+function buttonFor({ cancelId = 0 }: { cancelId?: number }): number {
   const answer = answers.shift()
   return typeof answer === 'number' ? answer : cancelId
 }
