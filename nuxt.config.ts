@@ -72,8 +72,12 @@ export default defineNuxtConfig({
   icon: { provider: 'none', clientBundle: { scan: true, sizeLimitKb: 512 } },
   i18n,
 
-  // No redirect rules to fetch, and the error page decides itself when an update makes it reload.
-  experimental: { appManifest: false, emitRouteChunkError: 'manual' },
+  experimental: {
+    // No redirect rules to fetch, and the error page decides itself when an update makes it reload.
+    appManifest: false, emitRouteChunkError: 'manual',
+    // The browser's own store knows nothing of cookies on the app's scheme.
+    cookieStore: false,
+  },
   spaLoadingTemplate: 'spa-loading-template.html',
   devtools: { enabled: false },
   telemetry: false,

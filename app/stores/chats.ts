@@ -54,30 +54,21 @@ export const useChatsStore = defineStore('chats', () => {
     }
   })
 
-  async function refresh() {
-    if (!user.value.view_mode) await refreshShown()
+  const refresh = reloading('refresh', () => { loadFailed.value = true })
+  /** Nobody waits for this one: its failure changes nothing. */
+  const refreshAfterTurn = reloading('refreshAfterTurn')
+
+  function reloading(name: string, whenFailed = () => {}) {
+    const run = joinRunning(async () => {
+      try {
+        await reload()
+      } catch (failure) {
+        whenFailed()
+        console.error(`[chats] ${name}:`, failure)
+      }
+    })
+    return async () => { if (!user.value.view_mode) await run() }
   }
-
-  const refreshShown = joinRunning(async () => {
-    try {
-      await reload()
-    } catch (failure) {
-      loadFailed.value = true
-      console.error('[chats] refresh:', failure)
-    }
-  })
-
-  async function refreshAfterTurn() {
-    if (!user.value.view_mode) await refreshQuietly()
-  }
-
-  const refreshQuietly = joinRunning(async () => {
-    try {
-      await reload()
-    } catch (failure) {
-      console.error('[chats] refreshAfterTurn:', failure)
-    }
-  })
 
   async function reload() {
     const since = Date.now()

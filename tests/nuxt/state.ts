@@ -1,9 +1,16 @@
-import { ref, type Ref } from 'vue'
+import { reactive, ref, type Ref } from 'vue'
 
 // Nuxt's functions for modules under test: state by key, forgotten by `resetNuxt`.
 const states = new Map<string, Ref<unknown>>()
 const locale = ref('ru')
+const route = ref({ name: 'index', path: '/', fullPath: '/', params: {}, query: {} } as TestRoute)
 let publicConfig: Record<string, unknown> = {}
+
+export interface TestRoute { name: string; path: string; fullPath: string; params: Record<string, string>; query: Record<string, string> }
+export interface TestToast { id?: string | number; title?: string; [field: string]: unknown }
+
+/** What stands on the screen. */
+export const shownToasts = reactive<TestToast[]>([])
 
 export function useState<T>(key: string, init?: () => T): Ref<T> {
   if (!states.has(key)) states.set(key, ref(init?.()))
@@ -20,7 +27,24 @@ export function useRuntimeConfig() {
 
 /** Texts are their keys. */
 export function useNuxtApp() {
-  return { $i18n: { locale, t: (key: string) => key } }
+  return { $i18n: { locale, t: (key: string) => key, setLocale: async (next: string) => { locale.value = next } } }
+}
+
+export function useRouter() {
+  return { currentRoute: route }
+}
+
+export function useToast() {
+  return {
+    add: (toast: TestToast) => { shownToasts.push(toast) },
+    remove: (id: string | number) => { shownToasts.splice(0, Infinity, ...shownToasts.filter((toast) => toast.id !== id)) },
+  }
+}
+
+export function useHead() {}
+
+export function openRoute(next: Partial<TestRoute>) {
+  route.value = { name: 'index', path: '/', fullPath: '/', params: {}, query: {}, ...next }
 }
 
 export interface ShownToast { id?: string; title?: string; description?: string; color?: string }
@@ -36,6 +60,8 @@ export function shownToasts(): ShownToast[] {
 
 export function resetNuxt(config: Record<string, unknown> = {}) {
   states.clear()
+  shownToasts.splice(0)
   locale.value = 'ru'
   publicConfig = config
+  openRoute({})
 }

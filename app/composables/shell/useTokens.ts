@@ -1,8 +1,12 @@
+import { createGlobalState } from '@vueuse/core'
+
 const YEAR = 365 * 24 * 60 * 60
 
+// One live value for the whole page: a component's own `useCookie` would hear of changes only later.
+
 /** Kept over restarts; signing in writes it, a refused one is dropped. */
-export const useUserToken = () => tokenCookie('user_token')
-export const useGuestToken = () => tokenCookie('guest_token')
+export const useUserToken = createGlobalState(() => tokenCookie('user_token'))
+export const useGuestToken = createGlobalState(() => tokenCookie('guest_token'))
 
 function tokenCookie(name: string) {
   return useCookie<string | null>(name, {
