@@ -1,5 +1,8 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
+import { storeFile } from '../dev/service/areas/files.ts'
 import { expect, test } from './support/journey.ts'
 
 const start = (page: Page) => page.getByRole('textbox')
@@ -18,6 +21,33 @@ test('in the app window a question is answered too', async ({ window }) => {
   await start(window.page).fill('Что взять с собой в поход?')
   await window.page.keyboard.press('Enter')
   await expect(window.page.locator('[data-role=assistant]')).not.toBeEmpty()
+})
+
+test('in the app window links open outside and downloads are saved where the user says', async ({ window, service }) => {
+  const { page, desktop } = window
+  await expect(start(page)).toBeVisible()
+  const { url } = storeFile(service, 'отчёт.txt', 'text/plain', 'Итоги')
+  await page.evaluate((file) => {
+    document.body.insertAdjacentHTML('beforeend', `
+      <a href="https://example.com/news"><b>новость</b></a> <a href="mailto:anna@example.com">письмо</a>
+      <a href="${file}" download="отчёт.txt">файл</a> <a href="${file}x" download>пропавший файл</a>`)
+  }, url)
+
+  await page.getByText('новость').dispatchEvent('click')
+  await page.getByText('письмо').dispatchEvent('click')
+  await page.getByText('пропавший файл').dispatchEvent('click')
+  await expect.poll(() => desktop.handedOver()).toEqual([
+    'openExternal https://example.com/news', 'openExternal mailto:anna@example.com', `openExternal ${url}x`,
+  ])
+
+  const path = join(window.home, 'отчёт.txt')
+  await desktop.answerDialog([path])
+  await page.getByText('файл', { exact: true }).dispatchEvent('click')
+  const toast = page.getByRole('status').filter({ hasText: 'Файл сохранён' })
+  await expect(toast).toContainText(path)
+  expect(await readFile(path, 'utf8')).toBe('Итоги')
+  await toast.getByRole('button', { name: 'Показать в папке' }).click()
+  await expect.poll(() => desktop.handedOver()).toContain(`showItemInFolder ${path}`)
 })
 
 test('the first screen costs less than 300 KB of script', async ({ page }) => {

@@ -1,4 +1,4 @@
-import { reactive, ref, type Ref } from 'vue'
+import { ref, type Ref } from 'vue'
 
 // Nuxt's functions for modules under test: state by key, forgotten by `resetNuxt`.
 const states = new Map<string, Ref<unknown>>()
@@ -7,10 +7,6 @@ const route = ref({ name: 'index', path: '/', fullPath: '/', params: {}, query: 
 let publicConfig: Record<string, unknown> = {}
 
 export interface TestRoute { name: string; path: string; fullPath: string; params: Record<string, string>; query: Record<string, string> }
-export interface TestToast { id?: string | number; title?: string; [field: string]: unknown }
-
-/** What stands on the screen. */
-export const shownToasts = reactive<TestToast[]>([])
 
 export function useState<T>(key: string, init?: () => T): Ref<T> {
   if (!states.has(key)) states.set(key, ref(init?.()))
@@ -34,13 +30,6 @@ export function useRouter() {
   return { currentRoute: route }
 }
 
-export function useToast() {
-  return {
-    add: (toast: TestToast) => { shownToasts.push(toast) },
-    remove: (id: string | number) => { shownToasts.splice(0, Infinity, ...shownToasts.filter((toast) => toast.id !== id)) },
-  }
-}
-
 export function useHead() {}
 
 export function openRoute(next: Partial<TestRoute>) {
@@ -51,7 +40,11 @@ export interface ShownToast { id?: string; title?: string; description?: string;
 
 /** Toasts are kept as they were asked for. */
 export function useToast() {
-  return { add: (toast: ShownToast) => { shownToasts().push(toast) } }
+  const toasts = useState<ShownToast[]>('toasts', () => [])
+  return {
+    add: (toast: ShownToast) => { toasts.value.push(toast) },
+    remove: (id: string) => { toasts.value = toasts.value.filter((toast) => toast.id !== id) },
+  }
 }
 
 export function shownToasts(): ShownToast[] {
@@ -60,7 +53,6 @@ export function shownToasts(): ShownToast[] {
 
 export function resetNuxt(config: Record<string, unknown> = {}) {
   states.clear()
-  shownToasts.splice(0)
   locale.value = 'ru'
   publicConfig = config
   openRoute({})

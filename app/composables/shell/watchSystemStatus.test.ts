@@ -43,12 +43,12 @@ test('an update of the service pauses the interface at once, or after the runnin
   useSystemStatus().value = updating
   await vi.advanceTimersByTimeAsync(5000)
   expect(unavailable.value).toBe(false)
-  expect(shownToasts.map(({ title }) => title)).toEqual(['Скоро обновление'])
+  expect(shownToasts().map(({ title }) => title)).toEqual(['Скоро обновление'])
 
   chats.assistantStream('a')!.streaming = false
   await vi.advanceTimersByTimeAsync(1000)
   expect(unavailable.value).toBe(true)
-  expect(shownToasts).toHaveLength(0)
+  expect(shownToasts()).toHaveLength(0)
 })
 
 test('a version that the service no longer takes is replaced while nobody is at work', async () => {
