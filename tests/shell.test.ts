@@ -27,17 +27,16 @@ test('in the app window links open outside and downloads are saved where the use
   const { page, desktop } = window
   await expect(start(page)).toBeVisible()
   const { url } = storeFile(service, 'отчёт.txt', 'text/plain', 'Итоги')
-  await page.evaluate((file) => {
-    document.body.insertAdjacentHTML('beforeend', `
-      <a href="https://example.com/news"><b>новость</b></a> <a href="mailto:anna@example.com">письмо</a>
-      <a href="${file}" download="отчёт.txt">файл</a> <a href="${file}x" download>пропавший файл</a>`)
-  }, url)
+  const gone = new URL('0.txt', url).href
+  await page.evaluate((links) => { document.body.insertAdjacentHTML('beforeend', links) }, `
+    <a href="https://example.com/news"><b>новость</b></a> <a href="mailto:anna@example.com">письмо</a>
+    <a href="${url}" download="отчёт.txt">файл</a> <a href="${gone}" download>пропавший файл</a>`)
 
   await page.getByText('новость').dispatchEvent('click')
   await page.getByText('письмо').dispatchEvent('click')
   await page.getByText('пропавший файл').dispatchEvent('click')
   await expect.poll(() => desktop.handedOver()).toEqual([
-    'openExternal https://example.com/news', 'openExternal mailto:anna@example.com', `openExternal ${url}x`,
+    'openExternal https://example.com/news', 'openExternal mailto:anna@example.com', `openExternal ${gone}`,
   ])
 
   const path = join(window.home, 'отчёт.txt')
