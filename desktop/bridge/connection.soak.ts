@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { playCuts } from './cuts.fixture.ts'
+import { playCuts } from './connection/cuts.fixture.ts'
 
 const seed = Number(process.env.SEED) || randomInt(2 ** 31)
 console.log(`SEED=${seed}`)

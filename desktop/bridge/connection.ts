@@ -4,12 +4,12 @@ import {
   parseServerMessage, PROTOCOL_VERSION, type ClientMessage, type HelloAckMessage, type HelloMessage, type ServerMessage,
   type WorkspaceAddDeclineReason, type WorkspaceInfo,
 } from '../../code-protocol/messages.ts'
-import { Backoff } from './backoff.ts'
+import { Backoff } from './connection/backoff.ts'
 import type { DeviceTools } from './device-tools.ts'
-import { JobReports } from './job-reports.ts'
-import { Publisher, toWorkspaceInfo } from './publishing.ts'
-import { BridgeSocket } from './socket.ts'
-import { StartedCalls, ToolCalls, type CallEvent } from './tool-calls.ts'
+import { JobReports } from './connection/job-reports.ts'
+import { Publisher, toWorkspaceInfo } from './connection/publishing.ts'
+import { BridgeSocket } from './connection/socket.ts'
+import { StartedCalls, ToolCalls, type CallEvent } from './connection/tool-calls.ts'
 import { ulid } from './util/ids.ts'
 import { openWorkspace, type Workspace } from './workspace.ts'
 

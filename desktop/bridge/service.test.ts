@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { DeviceSnapshot, DeviceStatus } from '../../code-protocol/device-state.ts'
 import { connectedDevice, nextDevice } from '../../dev/service/areas/devices.ts'
 import { startService } from '../../dev/service/index.ts'
-import { outcome, quietTools } from './client.fixture.ts'
+import { outcome, quietTools } from './connection/client.fixture.ts'
 import type { DeviceTools } from './device-tools.ts'
 import { testFolder } from './folder.fixture.ts'
 import { DeviceService } from './service.ts'
@@ -66,6 +66,13 @@ test('a failed first link leaves the computer unlinked and says why', async () =
   const { device } = await startDevice()
   await expect(device.link('nobody')).rejects.toThrow('Сессия истекла — войдите в приложение заново')
   expect(device.snapshot().status).toBe('unlinked')
+})
+
+test('without a key store the service is not asked for a device', async () => {
+  const { device, paths } = await startDevice()
+  vi.spyOn(box, 'encrypt').mockImplementationOnce(() => { throw new Error('Связка ключей недоступна') })
+  await expect(device.link('token')).rejects.toThrow('Связка ключей недоступна')
+  expect(paths).toEqual([])
 })
 
 test('folders show at once and reach the service, also when git is slow', async () => {

@@ -7,7 +7,7 @@ import type { DeviceTools } from './device-tools.ts'
 import { loadLoginPath } from './loginPath.ts'
 import { setDevicePaths } from './paths.ts'
 import { DeviceStore, type DeviceCredentials, type Seal } from './store.ts'
-import type { CallRecord } from './tool-calls.ts'
+import type { CallRecord } from './connection/tool-calls.ts'
 import { within } from './util/within.ts'
 import { openWorkspaces, workspaceId } from './workspace.ts'
 
@@ -95,8 +95,10 @@ export class DeviceService {
     this.linking = true
     this.publish()
     try {
-      const { fetch, target, client } = this.options
+      const { fetch, target, client, box } = this.options
       const deviceName = await defaultDeviceName()
+      // Without a key store the token could not be kept, and each try would leave a dead device in the account.
+      box.encrypt(deviceName)
       const linked = await linkDevice(fetch, target, userToken, deviceName, client.platform)
       const creds: DeviceCredentials = {
         ...linked, deviceName, bridgeUrl: target.bridgeUrl, backUrl: target.backUrl, createdAt: new Date().toISOString(),

@@ -1,5 +1,5 @@
-import type { BlobChunkMessage } from '../../code-protocol/messages.ts'
-import { DEFAULT_LIMITS } from '../../code-protocol/limits.ts'
+import type { BlobChunkMessage } from '../../../code-protocol/messages.ts'
+import { DEFAULT_LIMITS } from '../../../code-protocol/limits.ts'
 import type { BridgeSocket } from './socket.ts'
 
 /** What a frame needs around the Base64 text of a chunk. */

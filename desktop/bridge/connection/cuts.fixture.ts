@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { DeviceConnection } from '../../dev/service/device.ts'
+import type { DeviceConnection } from '../../../dev/service/device.ts'
 import { outcome, startClient } from './client.fixture.ts'
-import { openWorkspace } from './workspace.ts'
+import { openWorkspace } from '../workspace.ts'
 
 interface CutsReport { calls: number; results: number; faults: string[] }
 

@@ -1,5 +1,5 @@
 import { WebSocket, type RawData } from 'ws'
-import type { ClientMessage } from '../../code-protocol/messages.ts'
+import type { ClientMessage } from '../../../code-protocol/messages.ts'
 
 const HANDSHAKE_TIMEOUT_MS = 20_000
 

@@ -1,6 +1,6 @@
-import type { ClientMessage } from '../../code-protocol/messages.ts'
-import type { JobFinishedEvent, Jobs } from './device-tools.ts'
-import { ulid } from './util/ids.ts'
+import type { ClientMessage } from '../../../code-protocol/messages.ts'
+import type { JobFinishedEvent, Jobs } from '../device-tools.ts'
+import { ulid } from '../util/ids.ts'
 
 const SNAPSHOT_DELAY_MS = 200
 

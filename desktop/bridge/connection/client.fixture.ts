@@ -1,10 +1,10 @@
-import type { DeviceEnvironment } from '../../code-protocol/environment.ts'
-import { bridge, linkedDevice, nextDevice } from '../../dev/service/areas/devices.ts'
-import type { DeviceConnection, Greeting } from '../../dev/service/device.ts'
-import { startService, type Service } from '../../dev/service/index.ts'
-import type { DispatchOutcome } from './calls.ts'
-import { BridgeClient, type BridgeClientOptions, type ClientEvent } from './connection.ts'
-import type { DeviceTools } from './device-tools.ts'
+import type { DeviceEnvironment } from '../../../code-protocol/environment.ts'
+import { bridge, linkedDevice, nextDevice } from '../../../dev/service/areas/devices.ts'
+import type { DeviceConnection, Greeting } from '../../../dev/service/device.ts'
+import { startService, type Service } from '../../../dev/service/index.ts'
+import type { DispatchOutcome } from '../calls.ts'
+import { BridgeClient, type BridgeClientOptions, type ClientEvent } from '../connection.ts'
+import type { DeviceTools } from '../device-tools.ts'
 
 const ENVIRONMENT: DeviceEnvironment = {
   collectedAt: '2026-12-31T00:00:00.000Z',

@@ -1,9 +1,9 @@
-import type { ClientMessage, WorkspaceInfo } from '../../code-protocol/messages.ts'
-import type { DeviceTools } from './device-tools.ts'
-import { ulid } from './util/ids.ts'
-import { logFailure } from './util/log.ts'
-import { within } from './util/within.ts'
-import type { Workspace } from './workspace.ts'
+import type { ClientMessage, WorkspaceInfo } from '../../../code-protocol/messages.ts'
+import type { DeviceTools } from '../device-tools.ts'
+import { ulid } from '../util/ids.ts'
+import { logFailure } from '../util/log.ts'
+import { within } from '../util/within.ts'
+import type { Workspace } from '../workspace.ts'
 
 /** A slow folder must not keep the whole computer from greeting the server. */
 const GREETING_GIT_MS = 5000
