@@ -1,25 +1,9 @@
 import type { Page } from '@playwright/test'
+import { chatOf, chats, makeChat } from '../dev/service/areas/chats.ts'
 import { answerNextWith } from '../dev/service/areas/conversation.ts'
 import type { Service } from '../dev/service/index.ts'
+import { textOf } from '../dev/service/turns.ts'
 import { expect, test } from './support/journey.ts'
-
-async function askAndRead(page: Page, service: Service) {
-  const pause = Promise.withResolvers<void>()
-  answerNextWith(service, async (reply) => {
-    await reply.say('Здравствуйте! Я уже ')
-    await pause.promise
-    await reply.say('думаю над вопросом.')
-  })
-
-  await page.getByRole('textbox').fill('Что взять с собой в поход?')
-  await page.keyboard.press('Enter')
-
-  await expect(page.getByText('Что взять с собой в поход?')).toBeVisible()
-  await expect(page.getByText('Здравствуйте! Я уже')).toBeVisible()
-  await expect(page.getByText('думаю над вопросом.')).toBeHidden()
-  pause.resolve()
-  await expect(page.getByText('Здравствуйте! Я уже думаю над вопросом.')).toBeVisible()
-}
 
 test('a question is answered word by word in the browser', async ({ page, service }) => {
   await page.goto('/')
@@ -29,3 +13,179 @@ test('a question is answered word by word in the browser', async ({ page, servic
 test('a question is answered word by word in the app window', async ({ window, service }) => {
   await askAndRead(window.page, service)
 })
+
+test('after a reply the chat list is asked for at once, and again when the service has settled', async ({ page, service }) => {
+  await openChat(page, service)
+  await page.waitForLoadState('networkidle')
+  const before = service.asked('GET /chats').length
+  answerNextWith(service, async (reply) => { await reply.say('Два слова.') })
+  await ask(page, 'Коротко')
+  await expect(answers(page)).toHaveText(['Два слова.'])
+  await expect.poll(() => service.asked('GET /chats').length - before).toBe(2)
+  const [first, second] = service.asked('GET /chats').slice(-2).map(({ at }) => at)
+  expect(second! - first!).toBeGreaterThan(2300)
+})
+
+test('a reply that needs a permission waits, and goes on in the same place', async ({ page, service }) => {
+  await openChat(page, service)
+  answerNextWith(service, async (reply) => {
+    await reply.say('Нужен файл. ')
+    const { call } = await reply.ask([{ id: 'call', tool: 'write_file', target: 'план.md', mode: 'edit' }])
+    await reply.say(`Ответ: ${call}.`)
+  })
+  await ask(page, 'Запиши план')
+  await expect(page.getByText('write_file · план.md')).toBeVisible()
+
+  // The question outlives the page.
+  await page.reload()
+  await page.getByRole('button', { name: 'Разрешить один раз' }).click()
+  await expect(answers(page)).toHaveText([/^Нужен файл\.\s*Ответ: action\.$/])
+  expect(service.asked('POST /chats/:id/resume')).toHaveLength(1)
+})
+
+test('a text added to a running reply is offered until the service takes it', async ({ page, service }) => {
+  await openChat(page, service)
+  const pause = Promise.withResolvers<void>()
+  answerNextWith(service, async (reply) => {
+    await reply.say('Пишу… ')
+    await pause.promise
+    await reply.takeInjected()
+  })
+  await ask(page, 'Начинай')
+  await expect(page.getByText('Пишу…')).toBeVisible()
+  service.reply('POST /chats/:id/inject', 409, {}, {}, 2)
+  await ask(page, 'И покороче')
+  await expect.poll(() => service.asked('POST /chats/:id/inject').length).toBe(3)
+  const [first, second, third] = service.asked('POST /chats/:id/inject').map(({ at }) => at)
+  expect(second! - first!).toBeGreaterThanOrEqual(690)
+  expect(third! - second!).toBeGreaterThanOrEqual(1990)
+
+  await expect(page.getByText('Ассистент учтёт это на следующем шаге')).toBeVisible()
+  pause.resolve()
+  await expect(page.getByText('Ассистент учтёт это на следующем шаге')).toBeHidden()
+  await expect(answers(page)).toContainText(['И покороче'])
+})
+
+test('a stop that the service does not hear is told, and the reply goes on', async ({ page, service }) => {
+  await openChat(page, service)
+  const pause = Promise.withResolvers<void>()
+  answerNextWith(service, async (reply) => {
+    await reply.say('Начало, ')
+    await pause.promise
+    await reply.say('продолжение')
+    await new Promise(() => {})
+  })
+  await ask(page, 'Рассказывай')
+  await expect(page.getByText('Начало,')).toBeVisible()
+  service.reply('POST /chats/:id/stop', 500)
+  await page.getByRole('button', { name: 'Остановить ответ' }).click()
+  await expect(page.getByText('Не удалось остановить ответ')).toBeVisible()
+  pause.resolve()
+  await expect(page.getByText('продолжение')).toBeVisible()
+
+  await page.getByRole('button', { name: 'Остановить ответ' }).click()
+  await expect(answers(page)).toHaveText([/продолжение \[ответ остановлен пользователем\]$/])
+})
+
+test('a turn that another device starts appears here', async ({ page, service }) => {
+  const chat = await openChat(page, service)
+  await expect.poll(() => service.listeners(`chat.${chat}`)).toBe(1)
+  await askFromElsewhere(service, chat, 'С телефона')
+  await expect(page.getByText('С телефона', { exact: true })).toBeVisible()
+  await expectWhole(page, service, chat)
+})
+
+// ── However a reply breaks off, it ends as the service has it ─────────────
+
+const LONG = 'Слово за словом 🙂, строка за строкой.\n'.repeat(12)
+
+const breaks: Record<string, (page: Page, service: Service, chat: string) => Promise<void>> = {
+  'the connection drops': async () => {},
+  'the page is loaded anew': async (page) => { await page.reload() },
+  'another chat is opened meanwhile': async (page, service, chat) => {
+    const other = makeChat(service)
+    chats(service).push(other)
+    await followTo(page, `/chat/${other.id}`)
+    await expect(answers(page)).toHaveCount(0)
+    await followTo(page, `/chat/${chat}`)
+  },
+  'the service restarts': async (_, service) => {
+    await service.goAway()
+    await service.comeBack()
+  },
+}
+
+for (const [name, breakIt] of Object.entries(breaks)) {
+  test(`a reply is whole although ${name}`, async ({ page, service }) => {
+    const chat = await openChat(page, service)
+    const pause = Promise.withResolvers<void>()
+    answerNextWith(service, async (reply) => {
+      await reply.say(LONG)
+      await pause.promise
+      await reply.say(LONG)
+    })
+    if (name === 'the connection drops') service.cut('POST /chats/:id/messages', 1500)
+    await ask(page, 'Расскажи подробно')
+    await expect(answers(page)).toContainText(['Слово за словом'])
+    await breakIt(page, service, chat)
+    pause.resolve()
+    await expectWhole(page, service, chat)
+  })
+}
+
+// ── Help ──────────────────────────────────────────────────────────────────
+
+async function askAndRead(page: Page, service: Service) {
+  const pause = Promise.withResolvers<void>()
+  answerNextWith(service, async (reply) => {
+    await reply.say('Здравствуйте! Я уже ')
+    await pause.promise
+    await reply.say('думаю над вопросом.')
+  })
+  await ask(page, 'Что взять с собой в поход?')
+  await expect(page.getByText('Что взять с собой в поход?')).toBeVisible()
+  await expect(page.getByText('Здравствуйте! Я уже')).toBeVisible()
+  await expect(page.getByText('думаю над вопросом.')).toBeHidden()
+  pause.resolve()
+  await expect(page.getByText('думаю над вопросом.')).toBeVisible()
+}
+
+async function openChat(page: Page, service: Service): Promise<string> {
+  const chat = makeChat(service)
+  chats(service).push(chat)
+  await page.goto(`/chat/${chat.id}`)
+  await expect(page.getByRole('textbox')).toBeVisible()
+  return chat.id
+}
+
+/** Changes the page without loading it anew, as a link inside it does. */
+async function followTo(page: Page, path: string) {
+  await page.evaluate((to) => {
+    history.pushState({}, '', to)
+    dispatchEvent(new PopStateEvent('popstate', { state: {} }))
+  }, path)
+}
+
+async function ask(page: Page, text: string) {
+  await page.getByRole('textbox').fill(text)
+  await page.keyboard.press('Enter')
+}
+
+function answers(page: Page) {
+  return page.locator('[data-role=assistant]')
+}
+
+async function askFromElsewhere(service: Service, chat: string, text: string) {
+  await fetch(`${service.endpoints.host.chatUrl}/chats/${chat}/messages`, {
+    method: 'POST', headers: { 'Authorization': `Bearer ${service.userToken}`, 'Content-Type': 'application/json' },
+    body: JSON.stringify({ input: [{ type: 'text', text }] }),
+  })
+}
+
+/** Once the reply is over, each shows once and letter for letter. */
+async function expectWhole(page: Page, service: Service, chat: string) {
+  await expect.poll(() => chatOf(service, chat).turns.map(({ status }) => status)).toEqual(['completed'])
+  const whole = textOf(chatOf(service, chat).turns[0]!.output)
+  await expect.poll(async () => (await answers(page).locator('.plain-text').allTextContents()).join('\n\n'), { timeout: 20_000 }).toBe(whole)
+  await expect(answers(page)).toHaveCount(1)
+}
