@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { setSharedState, showToasts } from './support/interface.ts'
 
 /** Every screen that `npm run screens` takes a picture of. */
 export interface Screen {
@@ -12,7 +13,29 @@ export interface Screen {
 export const screens: Screen[] = [
   { name: 'chat-new', path: '/' },
   { name: 'chat-answered', path: '/', prepare: (page) => ask(page, 'Привет! Что ты умеешь?') },
+  { name: 'service-away', path: '/', prepare: (page) => show(page, () => setSharedState(page, 'serviceUnavailable', true)) },
+  { name: 'page-missing', path: '/', prepare: (page) => show(page, () => showError(page, 404)) },
+  { name: 'page-broken', path: '/', prepare: (page) => show(page, () => showError(page, 500)) },
+  { name: 'toasts', path: '/', prepare: (page) => show(page, () => showToasts(page, ...TOASTS)) },
 ]
+
+const TOASTS = [
+  { title: 'Сохранено', color: 'success' as const },
+  { title: 'Не удалось сохранить файл', description: 'На диске нет места', color: 'error' as const },
+  { title: 'Файл сохранён', description: '/home/anna/Загрузки/Отчёт за третий квартал 2026 года.pdf', actions: [{ label: 'Показать в папке' }] },
+]
+
+async function show(page: Page, change: () => Promise<void>) {
+  await change()
+  await page.waitForTimeout(800)
+}
+
+async function showError(page: Page, statusCode: number) {
+  await page.evaluate((status) => {
+    const { payload } = (window as unknown as { useNuxtApp: () => { payload: { error: unknown } } }).useNuxtApp()
+    payload.error = { statusCode: status, message: '' }
+  }, statusCode)
+}
 
 async function ask(page: Page, question: string) {
   await page.getByRole('textbox').first().fill(question)

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import { storeFile } from '../dev/service/areas/files.ts'
+import { showToasts } from './support/interface.ts'
 import { expect, test } from './support/journey.ts'
 
 const start = (page: Page) => page.getByRole('textbox')
@@ -134,7 +135,7 @@ test.describe('toasts', () => {
   test.beforeEach(async ({ page }) => {
     await page.goto('/')
     await expect(start(page)).toBeVisible()
-    await showToast(page, { title: 'Сохранено', color: 'success', duration: 60_000 })
+    await showToasts(page, { title: 'Сохранено', color: 'success', duration: 60_000 })
     await expect(toast(page)).toBeVisible()
   })
 
@@ -163,12 +164,3 @@ test.describe('toasts', () => {
     await expect(toast(page)).toBeHidden()
   })
 })
-
-/** As any screen does, through the kit's queue. */
-async function showToast(page: Page, toast: Record<string, unknown>) {
-  await page.evaluate((added) => {
-    const root = document.querySelector('#__nuxt') as unknown as { __vue_app__: { $nuxt: { payload: { state: Record<string, unknown[]> } } } }
-    const { state } = root.__vue_app__.$nuxt.payload
-    state.$stoasts = [...state.$stoasts ?? [], { id: 'test', open: true, ...added }]
-  }, toast)
-}

@@ -1,0 +1,16 @@
+import type { Page } from '@playwright/test'
+
+/** Sets what the interface keeps under a shared key, for a state that a journey can't reach by itself. */
+export async function setSharedState(page: Page, key: string, value: unknown): Promise<void> {
+  await page.evaluate(([name, next]) => {
+    const { payload } = (window as unknown as { useNuxtApp: () => { payload: { state: Record<string, unknown> } } }).useNuxtApp()
+    payload.state[`$s${name}`] = next
+  }, [key, value] as const)
+}
+
+export interface TestToast { title: string; description?: string; color?: 'success' | 'error' | 'warning'; duration?: number; actions?: { label: string }[] }
+
+/** Toasts as any screen shows them, through the kit's queue. */
+export async function showToasts(page: Page, ...toasts: TestToast[]): Promise<void> {
+  await setSharedState(page, 'toasts', toasts.map((toast, index) => ({ id: `test-${index}`, open: true, ...toast })))
+}
