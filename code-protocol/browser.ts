@@ -183,3 +183,29 @@ export type BrowserEvalResult = z.infer<typeof BrowserEvalResult>
 export function isElementOrPoint(ref?: string, x?: number, y?: number): boolean {
   return ref === undefined ? x !== undefined && y !== undefined : x === undefined && y === undefined
 }
+
+/** Whether a host name means this very computer. */
+export function isLoopbackHostname(host: string): boolean {
+  return /(^|\.)localhost$/i.test(host.replace(/\.$/, ''))
+}
+
+/** Whether an IP address belongs to this computer or a private network. */
+export function isLocalAddress(ip: string): boolean {
+  const groups = /^(\d{1,3})\.(\d{1,3})\.\d{1,3}\.\d{1,3}$/.exec(ip)
+  if (groups) return isLocalIPv4(Number(groups[1]), Number(groups[2]))
+
+  const address = ip.toLowerCase().replace(/^\[|\]$/g, '')
+  if (!address.includes(':')) return false
+  const mapped = /^::ffff:([\d.]+)$/.exec(address)
+  if (mapped) return isLocalAddress(mapped[1]!)
+  // Unique local and link-local networks.
+  return address === '::1' || address === '::' || /^(f[cd]..|fe[89ab].):/.test(address)
+}
+
+function isLocalIPv4(first: number, second: number): boolean {
+  return [0, 10, 127].includes(first)
+    || (first === 172 && second >= 16 && second <= 31)
+    || (first === 192 && second === 168)
+    || (first === 169 && second === 254)
+    || (first === 100 && second >= 64 && second <= 127)
+}
