@@ -84,6 +84,7 @@ export function onAppReady(): void {
 
 export function markQuitting(): void { isQuitting = true }
 export function unmarkQuitting(): void { isQuitting = false }
+export function isQuittingNow(): boolean { return isQuitting }
 
 /** Only the main window's own page may give commands: no frame inside it and no other window. */
 export function isAppFrame(frame: WebFrameMain | null): boolean {

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { app, ipcMain, session } from 'electron'
 import { buildAppMenu } from './app-menu.ts'
 import { isAppOrigin } from './app-origin.ts'
+import { relaunchMode, startUpdates } from './app-updates.ts'
 import { openedAtLogin } from './autostart.ts'
 import { emit, setupIpc } from './commands.ts'
 import { startDevice, stopDevice } from './device.ts'
@@ -15,6 +16,7 @@ import { setupQuick, showQuick } from './quick-ask.ts'
 import './saved-files.ts'
 import { registerAppScheme, serveApp } from './scheme.ts'
 import { setupServices } from './services.ts'
+import { isOnlyInstance } from './single-instance.ts'
 import './system.ts'
 import { createTray, setTrayStatus } from './tray.ts'
 
@@ -23,8 +25,7 @@ app.setPath('userData', join(app.getPath('appData'), APP_ID))
 registerAppScheme()
 listenOpenFiles()
 
-if (app.requestSingleInstanceLock()) {
-  app.on('second-instance', showMainWindow)
+if (await isOnlyInstance()) {
   app.whenReady().then(start).catch((error: unknown) => {
     console.error('[vesk] старт не удался', error)
     app.quit()
@@ -38,6 +39,7 @@ function start(): void {
   serveApp(join(app.getAppPath(), '.output', 'public'))
   setupPermissions(isAppOrigin)
   setupIpc(ipcMain, isAppFrame, (event, payload) => getMainWindow()?.webContents.send('vesk:event', event, payload))
+  startUpdates()
 
   app.setAboutPanelOptions({ applicationName: APP_NAME, applicationVersion: APP_VERSION, version: CONTOUR === 'prod' ? '' : CONTOUR })
   buildAppMenu({ openSettings, showWindow: showMainWindow })
@@ -53,15 +55,16 @@ function start(): void {
   if (process.platform === 'linux') session.defaultSession.setSpellCheckerLanguages(['ru', 'en-US'])
 
   app.on('activate', showMainWindow)
-  app.on('before-quit', () => {
-    markQuitting()
-    stopDevice()
-  })
+  app.on('before-quit', markQuitting)
+  // Not before every window has closed: a user who then stays keeps the link.
+  app.on('will-quit', stopDevice)
   startDevice(({ statusText }) => setTrayStatus(statusText))
 }
 
 function startsHidden(): boolean {
-  return !hasPendingFiles() && app.isPackaged && openedAtLogin()
+  const mode = relaunchMode()
+  if (hasPendingFiles()) return false
+  return mode ? mode === 'tray' : app.isPackaged && openedAtLogin()
 }
 
 function openSettings(): void {

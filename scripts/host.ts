@@ -28,6 +28,8 @@ export async function buildHost({ folder, endpoints, userToken, contour = 'local
   const { version } = JSON.parse(await readFile(join(root, 'package.json'), 'utf8')) as { version: string }
   await Promise.all([
     writeFile(join(folder, 'package.json'), JSON.stringify({ name: 'vesk-ai', version, type: 'module', main: 'desktop/main.js' })),
+    // Read by the updater; JSON is YAML too.
+    writeFile(join(folder, 'app-update.yml'), JSON.stringify({ provider: 'generic', url: endpoints.host.updatesUrl, updaterCacheDirName: 'vesk-ai-updater' })),
     symlink(join(root, 'assets'), join(folder, 'assets')),
     bundleHost(join(folder, 'desktop'), { version, contour, endpoints: endpoints.host }),
     hasDevServer || layInterface(join(folder, '.output', 'public'), endpoints.page, userToken),

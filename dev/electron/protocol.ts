@@ -1,4 +1,6 @@
 import { readFile } from 'node:fs/promises'
+import http from 'node:http'
+import https from 'node:https'
 import { extname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type * as Electron from 'electron'
@@ -40,6 +42,10 @@ const MEDIA_TYPES: Record<string, string> = {
 }
 
 export const net = partOf<Electron.Net>('net', {
+  request: (options) => {
+    const wanted = options as http.RequestOptions
+    return (wanted.protocol === 'https:' ? https : http).request(wanted) as unknown as Electron.ClientRequest
+  },
   async fetch(input, init) {
     const url = input instanceof Request ? input.url : input.toString()
     if (!url.startsWith('file:')) return fetch(input as string, init as RequestInit)

@@ -30,7 +30,7 @@ export const defaultSession = partOf<Electron.Session>('session', {
   },
 })
 
-export const session = partOf<typeof Electron.session>('session', { defaultSession })
+export const session = partOf<typeof Electron.session>('session', { defaultSession, fromPartition: () => defaultSession })
 
 /** Chromium asks no one while it runs, so the host's answers are fetched as a page opens. */
 export async function settlePermissions(chromium: Chromium, pageUrl: string, hostUrl: string): Promise<void> {

@@ -39,6 +39,9 @@ export class AppWindow {
   /** What stands around the page: the window itself, menus, tray, notifications, dialogs. */
   get desktop(): StandInShell['desktop'] { return this.#shell.desktop }
 
+  /** The program has quit by itself. */
+  get ended(): Promise<number> { return this.#shell.ended }
+
   /** Goes to a path of the interface. */
   async goto(path: string): Promise<void> {
     await this.page.goto(new URL(path, this.page.url()).href)

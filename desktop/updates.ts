@@ -1,0 +1,194 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { removeRelaunchMark, writeRelaunchMark } from './relaunch-mark.ts'
+import type { RelaunchMode } from './relaunch-mark.ts'
+
+export type UpdateStatus = 'idle' | 'checking' | 'downloading' | 'ready' | 'installing' | 'error'
+
+/** What the interface shows of updates. */
+export interface UpdatesState {
+  supported: boolean
+  /** An install asks for no password. */
+  quiet: boolean
+  auto: boolean
+  current: string
+  status: UpdateStatus
+  /** The version being downloaded, or ready. */
+  version: string | null
+  /** From 0 to 1. */
+  progress: number | null
+  checkedAt: number | null
+  error: string | null
+}
+
+export type PackageKind = 'appimage' | 'deb' | null
+
+/** The package work itself. */
+export interface PackageUpdater {
+  /** The newer version that the feed offers, or null. */
+  check(): Promise<string | null>
+  download(onProgress: (fraction: number) => void): Promise<void>
+  /** Quits, installs and starts anew; gives the failure if it can't even begin. */
+  install(): Error | undefined
+}
+
+export interface UpdatesHost {
+  isSupported: boolean
+  packageKind: PackageKind
+  version: string
+  dataFolder: string
+  packages: PackageUpdater
+  isWindowVisible(): boolean
+  isDeviceBusy(): boolean
+  markQuitting(): void
+  unmarkQuitting(): void
+  onChange(state: UpdatesState): void
+}
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+const FIRST_CHECK_MS = MINUTE
+const CHECK_EVERY_MS = 6 * 60 * MINUTE
+const CHECK_AFTER_FAILURE_MS = 30 * MINUTE
+const CHECK_AFTER_SWITCH_MS = 5 * SECOND
+const TICK_MS = 30 * SECOND
+const QUIET_AFTER_HIDDEN_MS = 2 * MINUTE
+const PASSWORD_PAUSE_MS = 30 * MINUTE
+
+/** Keeps the app current: when to look, when to install without asking, and what the user reads meanwhile. */
+export class Updates {
+  readonly state: UpdatesState
+  #host: UpdatesHost
+  #settingsFile: string
+  #markFile: string
+  #ready: string | null = null
+  #nextCheck = Date.now() + FIRST_CHECK_MS
+  #hiddenSince: number | null = null
+  #isChecking = false
+  #passwordDeniedAt = 0
+
+  constructor(host: UpdatesHost) {
+    this.#host = host
+    this.#settingsFile = join(host.dataFolder, 'updates.json')
+    this.#markFile = relaunchFile(host.dataFolder)
+    this.state = {
+      supported: host.isSupported,
+      quiet: host.packageKind !== 'deb',
+      auto: readAuto(this.#settingsFile),
+      current: host.version,
+      status: 'idle', version: null, progress: null, checkedAt: null, error: null,
+    }
+    if (host.isSupported) setInterval(() => void this.#tick(), TICK_MS).unref()
+  }
+
+  setAuto(auto: boolean): UpdatesState {
+    writeFileSync(this.#settingsFile, JSON.stringify({ auto }))
+    this.#change({ auto })
+    if (auto && this.state.supported) {
+      this.#nextCheck = Date.now() + CHECK_AFTER_SWITCH_MS
+      setTimeout(() => void this.#tick(), CHECK_AFTER_SWITCH_MS).unref()
+    }
+    return this.state
+  }
+
+  async check(): Promise<UpdatesState> {
+    if (!this.state.supported) throw new Error('У этой сборки нет канала обновлений')
+    if (this.#isChecking) return this.state
+    this.#isChecking = true
+    try {
+      await this.#fetchNewer()
+      this.#nextCheck = Date.now() + CHECK_EVERY_MS
+    } catch (error) {
+      this.#nextCheck = Date.now() + CHECK_AFTER_FAILURE_MS
+      console.error('[updates]', error)
+      this.#change({ ...this.#rest('error'), error: describeUpdateError(error, this.#host.packageKind) })
+    } finally {
+      this.#isChecking = false
+    }
+    return this.state
+  }
+
+  install(mode: RelaunchMode): void {
+    if (!this.#ready) throw new Error('Обновление ещё не скачано')
+    writeRelaunchMark(this.#markFile, mode)
+    this.#change({ status: 'installing' })
+    this.#host.markQuitting()
+    const failure = this.#host.packages.install()
+    if (!failure) return
+
+    // The app lives on, so its window must hide again instead of closing for good.
+    this.#host.unmarkQuitting()
+    removeRelaunchMark(this.#markFile)
+    const isPasswordRefused = this.#host.packageKind === 'deb'
+    if (isPasswordRefused) this.#passwordDeniedAt = Date.now()
+    else console.error('[updates]', failure)
+    this.#change({
+      status: 'ready',
+      error: isPasswordRefused ? 'Обновление не установлено: не введён пароль администратора' : describeUpdateError(failure, this.#host.packageKind),
+    })
+  }
+
+  /** Asked by the interface when nobody is at work in it. */
+  installIdle(): void {
+    if (this.#host.isDeviceBusy()) throw new Error('Устройство занято — обновим позже')
+    const isVisible = this.#host.isWindowVisible()
+    const wasJustRefused = Date.now() - this.#passwordDeniedAt < PASSWORD_PAUSE_MS
+    if (!this.state.quiet && (!isVisible || wasJustRefused)) {
+      throw new Error('Обновление ставится с паролем администратора — спросим, когда окно будет на экране')
+    }
+    this.install(isVisible ? 'window' : 'tray')
+  }
+
+  async #tick(): Promise<void> {
+    this.#hiddenSince = this.#host.isWindowVisible() ? null : this.#hiddenSince ?? Date.now()
+    if (!this.state.auto || this.state.status === 'installing') return
+    if (Date.now() >= this.#nextCheck) await this.check()
+    const isLongHidden = this.#hiddenSince !== null && Date.now() - this.#hiddenSince >= QUIET_AFTER_HIDDEN_MS
+    if (this.state.quiet && this.#ready && isLongHidden && !this.#isChecking && !this.#host.isDeviceBusy()) this.install('tray')
+  }
+
+  async #fetchNewer(): Promise<void> {
+    if (!this.#ready) this.#change({ status: 'checking', error: null })
+    const offered = await this.#host.packages.check()
+    const checkedAt = Date.now()
+    if (!offered) return this.#change({ ...this.#rest('idle'), error: null, checkedAt })
+    if (offered === this.#ready) return this.#change({ checkedAt })
+
+    this.#change({ status: 'downloading', version: offered, progress: 0, error: null, checkedAt })
+    await this.#host.packages.download((fraction) => this.#change({ progress: Math.min(Math.max(fraction, 0), 1) }))
+    this.#ready = offered
+    this.#change({ status: 'ready', progress: null })
+  }
+
+  /** The state between checks: a version that waits to be installed, or `otherwise`. */
+  #rest(otherwise: UpdateStatus): Pick<UpdatesState, 'status' | 'version' | 'progress'> {
+    return { status: this.#ready ? 'ready' : otherwise, version: this.#ready, progress: null }
+  }
+
+  #change(changes: Partial<UpdatesState>): void {
+    Object.assign(this.state, changes)
+    this.#host.onChange({ ...this.state })
+  }
+}
+
+export function relaunchFile(dataFolder: string): string {
+  return join(dataFolder, 'update-relaunch')
+}
+
+export function describeUpdateError(error: unknown, packageKind: PackageKind): string {
+  const message = error instanceof Error ? error.message : String(error)
+  if (/read-only|translocat/i.test(message)) return 'Перенесите Vesk Ai в «Программы» — оттуда приложение сможет обновляться само'
+  if (packageKind === 'appimage' && /EACCES|EPERM/i.test(message)) {
+    return 'Нет прав на файл AppImage — переместите его в свою папку (например, ~/Applications)'
+  }
+  if (/ENOTFOUND|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|net::ERR_/i.test(message)) return 'Нет связи с сервером обновлений'
+  return message.split('\n', 1)[0]!.slice(0, 300)
+}
+
+function readAuto(file: string): boolean {
+  try {
+    return (JSON.parse(readFileSync(file, 'utf8')) as { auto?: unknown }).auto !== false
+  } catch {
+    return true
+  }
+}
