@@ -24,7 +24,7 @@ export const FOREST_DAY = {
 }
 
 export const FOREST_NIGHT = {
-  art: joinLayers([...branches(NIGHT), lightsLayer(FIREFLIES, 0.3)]),
+  art: joinLayers([...branches(NIGHT), lightsLayer(FIREFLIES, 0.2)]),
   css: fallingCss(fallingLeaves(['rgb(90,150,105)', 'rgb(120,165,110)'], 'rgba(20,40,25,0.4)'), 0.2, ...LEAF_LAYERS) + glowingLights(FIREFLIES),
 }
 

@@ -39,7 +39,7 @@ export const SAKURA_BLOOM = {
 }
 
 export const SAKURA_DUSK = {
-  art: joinLayers([...branches(DUSK), lightsLayer(LANTERNS, 0.3)]),
+  art: joinLayers([...branches(DUSK), lightsLayer(LANTERNS, 0.2)]),
   css: fallingCss(petals(['rgb(255,190,210)', 'rgb(255,170,195)'], 'rgba(255,150,180,0.4)'), 0.32, ...PETAL_LAYERS) + glowingLights(LANTERNS),
 }
 

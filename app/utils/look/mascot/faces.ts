@@ -23,7 +23,7 @@ export const FACE_ITEMS: readonly [FaceItem, ...FaceItem[]] = [
   {
     id: 'cocoa', label: 'Какао', layer: 4,
     svg: `<path d="M76 68C72.6 64 79.4 61.6 76 57M84 67C80.6 63 87.4 60.6 84 56" fill="none" stroke="white" stroke-opacity=".8" stroke-width="2.4" stroke-linecap="round"/>`
-      + `<path d="M92 79Q101 77.6 100.4 84.4Q99.6 91 90.6 90" fill="none" stroke="white" stroke-width="3.6"/><path d="M67 74H93V88Q93 98 84 98H76Q67 98 67 88Z" fill="white"/>`
+      + `<path d="M92 79Q101 77.6 100.4 84.4Q99.6 91 90.6 90" fill="none" stroke="oklch(0.84 0.02 250)" stroke-width="5"/><path d="M92 79Q101 77.6 100.4 84.4Q99.6 91 90.6 90" fill="none" stroke="white" stroke-width="3.4"/><path d="M67 74H93V88Q93 98 84 98H76Q67 98 67 88Z" fill="white"/>`
       + `<path d="M67 81.4Q80 86 93 81.4V87.4Q80 92 67 87.4Z" fill="${RED}"/><path d="M86 97.8Q93 96 93 88V74H88.6V88Q88.6 95 84 98Z" fill="rgb(0 0 0/.1)"/>`
       + `<ellipse cx="80" cy="74" rx="13" ry="3.6" fill="white"/><ellipse cx="80" cy="74.2" rx="10.6" ry="2.5" fill="oklch(0.42 0.08 50)"/>`,
   },

@@ -26,8 +26,8 @@ export const HATS: readonly [Hat, ...Hat[]] = [
   },
   {
     id: 'santa', label: 'Дед Мороз',
-    svg: `<path d="M17 9C18-15 38-30 60-26C80-22 93-8 94 9C87-2 81-4 76-2C79 2 81 6 83 10Z" fill="${RED}"/>`
-      + `<path d="M60-26C80-22 93-8 94 9C87-2 81-4 76-2C75-12 70-20 60-26Z" fill="${RED_SHADE}"/>`
+    svg: `<path d="M17 9C18-15 38-30 60-26C80-22 94-8 96 9L84 13Z" fill="${RED}"/>`
+      + `<path d="M60-26C80-22 94-8 96 9L84 13C83-6 75-19 60-26Z" fill="${RED_SHADE}"/>`
       + `<path d="M30-4C34-13 41-18 49-19" fill="none" stroke="white" stroke-opacity=".22" stroke-width="4" stroke-linecap="round"/>`
       + `<path d="M16 13.5Q50 1.5 84 13.5" fill="none" stroke="${FLUFF_SHADE}" stroke-width="13" stroke-linecap="round"/>`
       + `<path d="M16 12Q50 0 84 12" fill="none" stroke="${FLUFF}" stroke-width="12" stroke-linecap="round"/>${pompom(94, 12, 7.4, FLUFF, FLUFF_SHADE)}`,
