@@ -1,0 +1,107 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './support/journey.ts'
+
+const root = (page: Page) => page.locator('html')
+const accent = (page: Page) => page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--accent'))
+const homeOrb = (page: Page) => page.locator('[data-home-orb] .orb')
+
+test.describe('on a summer day', () => {
+  test.use({ now: '2026-07-01T12:00:00' })
+
+  test('the first start follows the system, and the splash of the next start knows the look', async ({ page }) => {
+    await page.goto('/')
+    await expect(root(page)).toHaveAttribute('data-look', 'vesk/light')
+    await expect(root(page)).toHaveAttribute('data-theme', 'light')
+    await expect.poll(() => accent(page)).toBe('oklch(0.665 0.150 245)')
+
+    await page.emulateMedia({ colorScheme: 'dark' })
+    await expect(root(page)).toHaveAttribute('data-look', 'vesk/dark')
+    await expect(page.locator('body')).toHaveCSS('background-color', 'oklch(0.185 0.01 60)')
+
+    const splash = await page.evaluate(() => JSON.parse(localStorage.getItem('vesk:look-paint')!))
+    expect([splash.light.mode, splash.dark.mode]).toEqual(['light', 'dark'])
+  })
+
+  test('a chosen look spreads, stays, and is told to the other devices once', async ({ page, service }) => {
+    await page.goto('/dev/looks?look=')
+    await expect(page.getByTitle('iris')).toBeVisible()
+    await page.evaluate(() => { for (const name of ['coral', 'mint', 'iris']) document.querySelector<HTMLElement>(`[title=${name}]`)!.click() })
+    await expect.poll(() => accent(page)).toBe('oklch(0.665 0.190 285)')
+    const { body } = await service.whenAsked('PATCH /profile')
+    expect(body).toMatchObject({ appearance: { look: { accent: 'iris', v: 2 }, mascot: { hat: 'none' } } })
+
+    await page.getByTitle('forest/night').click()
+    await expect(root(page)).toHaveAttribute('data-look', 'forest/night')
+    await expect.poll(() => service.asked('PATCH /profile').length).toBe(2)
+    await page.goto('/')
+    await expect(root(page)).toHaveAttribute('data-look', 'forest/night')
+  })
+
+  test('a look changed right before the page is closed is not lost', async ({ page, service }) => {
+    await page.goto('/dev/looks?look=')
+    await page.getByTitle('mint').click()
+    await expect.poll(() => accent(page)).toBe('oklch(0.62 0.190 165)')
+    await page.goto('about:blank')
+    await expect.poll(() => service.asked('PATCH /profile').map(({ body }) => body)).toMatchObject([{ appearance: { look: { accent: 'mint' } } }])
+  })
+
+  test('five quick clicks make the orb dizzy', async ({ page }) => {
+    await page.goto('/')
+    for (let click = 0; click < 5; click++) await homeOrb(page).click({ force: true })
+    // Its eyes go round.
+    const places = new Set<string>()
+    await expect.poll(async () => {
+      const [x, y] = (await homeOrb(page).locator('svg > g > g').first().getAttribute('transform'))!.match(/-?[\d.]+/g)!.map(Number)
+      if (Math.hypot(x!, y!) > 2) places.add(`${x! > 0}${y! > 0}`)
+      return places.size
+    }, { intervals: [40] }).toBe(4)
+  })
+
+  test.describe('with reduced motion', () => {
+    test.use({ contextOptions: { reducedMotion: 'reduce' } })
+
+    test('the orb stays as it is', async ({ page }) => {
+      await page.goto('/')
+      const drawing = () => homeOrb(page).evaluate((orb) => orb.outerHTML)
+      await expect(homeOrb(page)).toBeVisible()
+      const before = await drawing()
+      await homeOrb(page).click()
+      await page.mouse.move(10, 10)
+      expect(await drawing()).toBe(before)
+    })
+  })
+
+  test('the address puts the app into another season until it is reset', async ({ page }) => {
+    const garland = page.locator('.garland')
+    await page.goto('/?season=2025-12-31T12:00')
+    await expect(page.locator('.snow i')).toHaveCount(2)
+    await expect(garland).toHaveClass(/fast/)
+    await expect(page.getByRole('button', { name: 'До Нового года 12 ч' })).toBeVisible()
+
+    await page.goto('/')
+    await expect(garland).toHaveClass(/fast/)
+    await page.goto('/?season=reset')
+    await expect(homeOrb(page)).toBeVisible()
+    await expect(garland).toHaveCount(0)
+    await expect(page.locator('.snow')).toHaveCount(0)
+  })
+})
+
+test.describe('on New Year’s Day', () => {
+  test.use({ now: '2027-01-01T09:00:00' })
+
+  test('the fireworks play once, and again for who asks for them', async ({ page }) => {
+    const greeting = page.getByRole('status').filter({ hasText: 'С Новым годом!' })
+    await page.goto('/')
+    await expect(greeting).toContainText('2027')
+    await expect(greeting).toBeHidden({ timeout: 10_000 })
+
+    await page.reload()
+    const badge = page.getByRole('button', { name: 'С Новым годом!' })
+    await expect(badge).toBeVisible()
+    await expect(greeting).toHaveCount(0)
+    await badge.click()
+    await expect(greeting).toBeVisible()
+    await expect(page.getByRole('textbox')).not.toHaveValue('')
+  })
+})
