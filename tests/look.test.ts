@@ -3,7 +3,7 @@ import { expect, test } from './support/journey.ts'
 
 const root = (page: Page) => page.locator('html')
 const accent = (page: Page) => page.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue('--accent'))
-const homeOrb = (page: Page) => page.locator('[data-home-orb] .orb')
+const homeOrb = (page: Page) => page.locator('.orb').first()
 
 test.describe('on a summer day', () => {
   test.use({ now: '2026-07-01T12:00:00' })
@@ -35,6 +35,17 @@ test.describe('on a summer day', () => {
     await expect.poll(() => service.asked('PATCH /profile').length).toBe(2)
     await page.goto('/')
     await expect(root(page)).toHaveAttribute('data-look', 'forest/night')
+  })
+
+  test('a look chosen on another device arrives with a notice and is not sent back', async ({ page, service }) => {
+    await page.goto('/')
+    await expect.poll(() => service.listeners('user.1')).toBe(1)
+    const look = { theme: 'sakura', appearance: {}, accent: 'sky', v: 2, festive: true }
+    service.push('user.1', 'appearance.updated', { appearance: { look, mascot: { hat: 'crown' } }, source: 'mac' })
+    await expect(page.getByText('Тема сменилась в Vesk для Mac')).toBeVisible()
+    await expect(root(page)).toHaveAttribute('data-look', 'sakura/bloom')
+    await page.clock.runFor(3000)
+    expect(service.asked('PATCH /profile')).toEqual([])
   })
 
   test('a look changed right before the page is closed is not lost', async ({ page, service }) => {

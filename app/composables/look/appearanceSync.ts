@@ -2,6 +2,7 @@ import { applyLook, applyRemoteLook, type ScreenPoint } from '~/composables/look
 import { lookSnapshot } from '~/composables/look/lookState'
 import { useMascotState } from '~/composables/look/mascot'
 import { motionSettings } from '~/composables/shell/springs'
+import { listenPrivately } from '~/composables/shell/useEcho'
 import { buildApiOptions } from '~/composables/shell/useRequestOptions'
 import { useUserState } from '~/composables/shell/useUserState'
 import { isNonDefaultLook, type SyncedLook } from '~/utils/look/look-state'
@@ -11,6 +12,8 @@ import { DEFAULT_OUTFIT, type MascotOutfit, readOutfit } from '~/utils/look/outf
 export interface Appearance { look: SyncedLook; mascot: MascotOutfit }
 
 export const APPEARANCE_SOURCES = ['web', 'windows', 'mac', 'linux', 'iphone', 'ipad', 'android', 'chrome']
+
+interface LiveCopy { appearance: Record<string, unknown> | null; source: string }
 
 const PAUSE = 1000
 const TOAST_ARRIVES = 420
@@ -53,6 +56,15 @@ export function syncAppearance(): void {
       void take(copy, source)
     }
   }, { immediate: true })
+
+  let leaveChannel = () => {}
+  watch([isSignedIn, () => user.value.id], () => {
+    leaveChannel()
+    leaveChannel = isSignedIn.value
+      ? listenPrivately(`user.${user.value.id}`, { events: { '.appearance.updated': ({ appearance, source }: LiveCopy) => acceptRemoteAppearance(appearance, source) } })
+      : () => {}
+  }, { immediate: true })
+  onScopeDispose(() => leaveChannel())
 
   watch(() => JSON.stringify(appearanceRecord()), () => {
     if (isApplying || !isSignedIn.value) return
