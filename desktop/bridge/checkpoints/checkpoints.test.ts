@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { connectedFolder, inTurnOf } from '../device.fixture.ts'
 import { folderState } from '../folder-state.fixture.ts'
 import { git, putFiles } from '../folder.fixture.ts'
+import { playKills } from './kills.fixture.ts'
 import { ensureTurnCheckpoint, listCheckpoints, restoreCheckpoint } from './store.ts'
 
 const turn = inTurnOf('chat', '1')
@@ -154,4 +155,8 @@ test('a restore of many files names the first 200', async () => {
   await Promise.all(Array.from({ length: 250 }, (_, index) => writeFile(join(root, 'many', String(index)), '')))
   const { changed, changedTotal } = await restoreCheckpoint(workspace, 'turn:c:1')
   expect([changed.length, changedTotal, await readdir(root)]).toEqual([200, 250, []])
+})
+
+test('a host that is killed leaves no torn file, and the folder can be put back', { timeout: 120_000 }, async () => {
+  expect((await playKills(4, 7)).faults).toEqual([])
 })

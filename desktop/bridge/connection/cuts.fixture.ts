@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { DeviceConnection } from '../../../dev/service/device.ts'
 import { outcome, startClient } from './client.fixture.ts'
+import { randomFrom } from '../random.fixture.ts'
 import { openWorkspace } from '../workspace.ts'
 
 interface CutsReport { calls: number; results: number; faults: string[] }
@@ -71,14 +72,3 @@ function repeated(ids: string[]): string[] {
 }
 
 interface Order { id: string; ms: number; heedsCancel: boolean; size: number }
-
-/** The same numbers for the same seed (mulberry32). */
-export function randomFrom(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
-  }
-}

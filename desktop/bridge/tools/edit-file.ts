@@ -26,8 +26,9 @@ export const editFile: RunTool<'edit_file'> = async ({ path, oldString, newStrin
     await refuseMarkers(edit.updated, file, file.text)
     context.signal.throwIfAborted()
     try {
-      const { state } = await writeFileAtomic(file.abs, edit.updated, file.state)
-      rememberSeen(context, file.abs, state)
+      const updated = Buffer.from(edit.updated)
+      const { state } = await writeFileAtomic(file.abs, updated, file.state)
+      await rememberSeen(context, file.abs, state, updated)
     } catch (error) {
       if (error instanceof FileChangedError && attempt < ATTEMPTS) continue
       refuseIfWrittenMeanwhile(error, file)

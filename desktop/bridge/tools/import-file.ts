@@ -12,7 +12,7 @@ export const importFile: RunTool<'import_file'> = async ({ path }, context) => {
   const checkSize = (bytes: number) => {
     if (bytes > limit) fail('too_large', 'Файл больше лимита импорта', { path: rel, bytes, limit })
   }
-  let content: Buffer<ArrayBuffer>
+  let content: Buffer
   try {
     checkSize(Number(stats.size))
     // It may grow meanwhile: one byte over the limit is enough to know.

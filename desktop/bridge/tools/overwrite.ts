@@ -9,8 +9,8 @@ import type { ToolContext } from './context.ts'
 const MARKER = /\[REDACTED:[a-z-]+\]/g
 
 /** What somebody wrote after the chat had read the file would be lost without a word. */
-export function refuseIfStale(context: ToolContext, { abs, rel }: ResolvedPath, state: FileState): void {
-  if (hasChangedSinceSeen(context, abs, state)) refuseChanged(rel)
+export async function refuseIfStale(context: ToolContext, { abs, rel }: ResolvedPath, state: FileState): Promise<void> {
+  if (await hasChangedSinceSeen(context, abs, state)) refuseChanged(rel)
 }
 
 export function refuseIfWrittenMeanwhile(error: unknown, { rel }: ResolvedPath): never {

@@ -19,7 +19,7 @@ export const readFile: RunTool<'read_file'> = async ({ path, offset, limit }, co
   } finally {
     await file.handle.close()
   }
-  rememberSeen(context, file.abs, stateOf(file.stats))
+  await rememberSeen(context, file.abs, stateOf(file.stats), content)
   if (content.subarray(0, BINARY_HEAD_BYTES).includes(0)) return { content: '', totalLines: 0, encoding: 'binary', truncated: true }
 
   const lines = content.toString('utf8').split('\n')

@@ -13,7 +13,7 @@ import { isExistingFile } from './target.ts'
 export const saveToFolder: RunTool<'save_to_folder'> = async ({ path, overwrite, size, sha256 }, context) => {
   const { input, signal, workspace } = context
   if (!input) return fail('internal', 'Бридж не передал содержимое файла')
-  if (input.length !== size || await digest(Buffer.from(input)) !== sha256) {
+  if (input.length !== size || await digest(input) !== sha256) {
     fail('internal', 'Файл повредился при передаче: размер или контрольная сумма не совпали')
   }
   const target = await resolvePath(workspace.root, path)
@@ -23,11 +23,11 @@ export const saveToFolder: RunTool<'save_to_folder'> = async ({ path, overwrite,
     fail('invalid_params', 'Файл уже существует. Передайте overwrite: true, чтобы заменить его, или выберите другое имя', { path: target.rel, exists: true })
   }
   const state = await fileState(target.abs)
-  if (exists) refuseIfStale(context, target, state)
+  if (exists) await refuseIfStale(context, target, state)
 
   await mkdir(dirname(target.abs), { recursive: true })
   if (signal.aborted) fail('cancelled', 'Вызов отменён')
   const written = await writeFileAtomic(target.abs, input, state).catch((error) => refuseIfWrittenMeanwhile(error, target))
-  rememberSeen(context, target.abs, written.state)
+  await rememberSeen(context, target.abs, written.state, input)
   return { path: target.rel, bytesWritten: written.bytes, created: !exists }
 }

@@ -23,7 +23,7 @@ export const writeFile: RunTool<'write_file'> = async ({ path, content, createDi
   let existing = { head: '', state: '' }
   if (exists) {
     existing = await readExisting(target.abs)
-    refuseIfStale(context, target, existing.state)
+    await refuseIfStale(context, target, existing.state)
     await refuseMarkers(content, target)
   } else if (!await isDirectory(dirname(target.abs))) {
     if (!createDirs) fail('not_found', 'Директория не существует', { path: target.rel })
@@ -31,9 +31,9 @@ export const writeFile: RunTool<'write_file'> = async ({ path, content, createDi
   }
 
   context.signal.throwIfAborted()
-  const written = await writeFileAtomic(target.abs, matchLineEndings(existing.head, content), existing.state)
-    .catch((error) => refuseIfWrittenMeanwhile(error, target))
-  rememberSeen(context, target.abs, written.state)
+  const converted = Buffer.from(matchLineEndings(existing.head, content))
+  const written = await writeFileAtomic(target.abs, converted, existing.state).catch((error) => refuseIfWrittenMeanwhile(error, target))
+  await rememberSeen(context, target.abs, written.state, converted)
   return { bytesWritten: written.bytes, created: !exists }
 }
 

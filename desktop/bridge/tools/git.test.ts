@@ -1,0 +1,58 @@
+import { appendFile, rename } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { connectedFolder } from '../device.fixture.ts'
+import { git, putFiles } from '../folder.fixture.ts'
+import { openWorkspace } from '../workspace.ts'
+import { gitDiff } from './git-diff.ts'
+import { gitStatus, parseStatus } from './git-status.ts'
+
+test.each([
+  ['## main...origin/main [ahead 2, behind 3]', { branch: 'main', ahead: 2, behind: 3 }],
+  ['## release/1.2...origin/release/1.2 [behind 1]', { branch: 'release/1.2', ahead: 0, behind: 1 }],
+  ['## No commits yet on main', { branch: 'main', ahead: 0, behind: 0 }],
+  ['## HEAD (no branch)', { branch: null, ahead: 0, behind: 0 }],
+  ['## main...origin/main [gone]', { branch: 'main', ahead: 0, behind: 0 }],
+])('the header %s', (header, result) => {
+  expect(parseStatus(`${header}\0`)).toEqual({ ...result, files: [] })
+})
+
+test('the state of a repository, its files by their real names', async () => {
+  const { root, call } = await connectedFolder({ 'old.md': 'text\n', 'приказ "1".txt': 'a\n' })
+  await expect(call('git_status')).rejects.toMatchObject({ code: 'not_found', message: 'Папка не является git-репозиторием' })
+  git(root, 'init', '-q')
+  git(root, 'add', '.')
+  git(root, 'commit', '-qm', 'one')
+  git(root, 'mv', 'old.md', 'new -> er.md')
+  await putFiles(root, { 'приказ "1".txt': 'b\n', 'новый.txt': 'password=abcdefghijk1\n', '.env': 'x' })
+  expect(await call('git_status')).toEqual({
+    branch: 'main', ahead: 0, behind: 0,
+    files: [{ path: 'new -> er.md', status: 'R' }, { path: 'приказ "1".txt', status: 'M' }, { path: '.env', status: '??' }, { path: 'новый.txt', status: '??' }],
+  })
+  expect((await call('git_diff', { path: 'приказ "1".txt' })).diff).toContain('\n-a\n+b\n')
+  expect((await call('git_diff', { staged: true })).diff).toContain('rename to new -> er.md')
+})
+
+test('a folder inside a repository shows what lies in the folder, and no secrets', async () => {
+  const { root, workspace } = await connectedFolder({ 'a.txt': 'a\n', 'app/b.txt': 'b\n', 'app/.env': 'KEY=1\n', 'app/keys/x.PEM': 'k\n' })
+  git(root, 'init', '-q')
+  git(root, 'add', '.')
+  git(root, 'commit', '-qm', 'one')
+  await Promise.all(['a.txt', 'app/b.txt', 'app/.env', 'app/keys/x.PEM'].map((path) => appendFile(join(root, path), 'more\n')))
+  await rename(join(root, 'a.txt'), join(root, 'app/a.txt'))
+  const context = { workspace: await openWorkspace(join(root, 'app'), workspace.limits), policy: 'read', approved: false, signal: new AbortController().signal } as const
+  expect((await gitStatus({}, context)).files.map(({ path }) => path)).toEqual(['.env', 'b.txt', 'keys/x.PEM', 'a.txt'])
+  const { diff } = await gitDiff({ staged: false }, context)
+  expect(diff).toContain('+++ b/b.txt')
+  expect(diff.match(/^diff /gm)).toHaveLength(1)
+  await expect(gitDiff({ staged: false, path: '.env' }, context)).rejects.toMatchObject({ code: 'path_denied' })
+})
+
+test('of a long diff the beginning is given', async () => {
+  const { root, call } = await connectedFolder({ 'a.txt': 'first\n' }, { maxFileBytes: 10_000 })
+  git(root, 'init', '-q')
+  git(root, 'add', '.')
+  await putFiles(root, { 'a.txt': 'x'.repeat(99).concat('\n').repeat(100_000) })
+  const { diff, truncated } = await call('git_diff')
+  expect([diff.length, truncated, diff.startsWith('diff --git')]).toEqual([10_000, true, true])
+})
