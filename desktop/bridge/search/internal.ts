@@ -2,7 +2,7 @@ import type { SearchFilesResult } from '../../../code-protocol/tools.ts'
 import { walk, type WalkEntry } from '../files/walk.ts'
 import type { Expression } from './expression.ts'
 import { MAX_LINE_CHARS, type Match, type Search } from './match.ts'
-import { readLines } from './text.ts'
+import { BUFFER_BYTES, readLines, readStart } from './text.ts'
 
 /** So many files are read side by side. */
 const AT_ONCE = 32
@@ -10,8 +10,9 @@ const AT_ONCE = 32
 /** The search of a computer without `rg`. */
 export async function searchInternal(search: Search, expression: Expression): Promise<SearchFilesResult> {
   const matches: Match[] = []
+  const buffers = Array.from({ length: AT_ONCE }, () => Buffer.allocUnsafe(BUFFER_BYTES))
   const take = async (files: WalkEntry[]) => {
-    const found = await Promise.all(files.map((file) => searchFile(file, search, expression)))
+    const found = await Promise.all(files.map((file, index) => searchFile(file, buffers[index]!, search, expression)))
     matches.push(...found.flat())
   }
   let files: WalkEntry[] = []
@@ -27,24 +28,38 @@ export async function searchInternal(search: Search, expression: Expression): Pr
   return { matches: matches.slice(0, search.limit), truncated: matches.length > search.limit }
 }
 
-async function searchFile({ rel, abs }: WalkEntry, { limit, signal }: Search, expression: Expression): Promise<Match[]> {
+async function searchFile({ rel, abs }: WalkEntry, buffer: Buffer, { limit, signal }: Search, expression: Expression): Promise<Match[]> {
   const matches: Match[] = []
   let line = 0
+  const searchBlock = (text: string) => {
+    const lines = expression.mayMatch(text) ? text.split('\n') : []
+    if (line === 0 && lines[0]) lines[0] = lines[0].replace(/^\uFEFF/, '')
+    if (lines.at(-1) === '') lines.pop()
+    lines.forEach((each, index) => {
+      if (matches.length <= limit && expression.test(each)) matches.push({ path: rel, line: line + index + 1, text: each.slice(0, MAX_LINE_CHARS) })
+    })
+  }
+
+  const bytes = await readStart(abs, buffer)
+  if (bytes < buffer.length) {
+    const start = buffer.subarray(0, bytes)
+    if (bytes && !start.includes(0)) searchBlock(start.toString('utf8'))
+    return matches
+  }
   try {
     for await (const text of readLines(abs)) {
-      if (signal.aborted) break
-      const lines = text.replace(/\n$/, '').split('\n')
-      if (line === 0) lines[0] = lines[0]!.replace(/^\uFEFF/, '')
-      if (text && expression.mayMatch(text)) {
-        lines.forEach((each, index) => {
-          if (matches.length <= limit && expression.test(each)) matches.push({ path: rel, line: line + index + 1, text: each.slice(0, MAX_LINE_CHARS) })
-        })
-      }
-      if (matches.length > limit) break
-      line += lines.length
+      if (signal.aborted || matches.length > limit) break
+      searchBlock(text)
+      line += countLines(text)
     }
   } catch {
-    // Unreadable, or gone by now.
+    // Gone, or unreadable from here on.
   }
   return matches
+}
+
+function countLines(text: string): number {
+  let count = 0
+  for (let at = text.indexOf('\n'); at >= 0; at = text.indexOf('\n', at + 1)) count++
+  return count
 }

@@ -18,22 +18,22 @@ export async function searchWithRipgrep(rg: string, search: Search): Promise<Sea
   const rules = join(tmpdir(), `vesk-rules-${randomBytes(8).toString('hex')}`)
   const enough = new AbortController()
   const matches: Match[] = []
-  const judged = new Map<string, boolean>()
-  const isAllowed = async (path: string) => {
-    const known = judged.get(path)
-    if (known !== undefined) return known
-    const isFine = isWanted(path) && await isReached(workspace, path) && !await isBinary(join(workspace.root, path)).catch(() => true)
-    judged.set(path, isFine)
-    return isFine
+  const verdicts = new Map<string, Promise<boolean>>()
+  const judge = async (path: string) => isWanted(path) && await isReached(workspace, path) && !await isBinary(join(workspace.root, path))
+  const isAllowed = (path: string) => {
+    const verdict = verdicts.get(path) ?? judge(path)
+    verdicts.set(path, verdict)
+    return verdict
   }
 
-  // Lines are judged in the order in which they come, while `rg` goes on.
-  let judging = Promise.resolve()
+  // Files are judged while `rg` goes on; their lines are taken in the order in which they came.
+  let taking = Promise.resolve()
   const splitter = new LineSplitter((line) => {
-    judging = judging.then(async () => {
-      if (matches.length > limit) return
-      const match = parseLine(line)
-      if (!match || !await isAllowed(match.path)) return
+    const match = enough.signal.aborted ? undefined : parseLine(line)
+    if (!match) return
+    const verdict = isAllowed(match.path)
+    taking = taking.then(async () => {
+      if (matches.length > limit || !await verdict) return
       matches.push(match)
       if (matches.length > limit) enough.abort()
     })
@@ -52,11 +52,11 @@ export async function searchWithRipgrep(rg: string, search: Search): Promise<Sea
       maxOutputBytes: 4096,
       signal: AbortSignal.any([signal, enough.signal]),
       onOutput: (stream, piece) => {
-        if (stream === 'stdout' && !enough.signal.aborted) splitter.push(piece)
+        if (stream === 'stdout') splitter.push(piece)
       },
     })
     splitter.end()
-    await judging
+    await taking
     // With 2 and no word about it, `rg` couldn't enter some directory.
     const isDone = code === 0 || code === 1 || enough.signal.aborted || (code === 2 && !stderr && matches.length > 0)
     return isDone ? { matches: matches.slice(0, limit), truncated: matches.length > limit } : undefined

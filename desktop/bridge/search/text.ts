@@ -1,7 +1,8 @@
+import { close, constants, open, read } from 'node:fs'
 import { openRegularFile, readBytes } from '../files/regular.ts'
 import { BINARY_HEAD_BYTES } from '../tools/read-file.ts'
 
-const BUFFER_BYTES = 64 * 1024
+export const BUFFER_BYTES = 64 * 1024
 const LONGEST_LINE_BYTES = 4 * 1024 * 1024
 
 /**
@@ -16,10 +17,10 @@ export async function* readLines(path: string): AsyncGenerator<string> {
   let capacity = BUFFER_BYTES
   try {
     while (capacity <= LONGEST_LINE_BYTES) {
-      const read = await readBytes(file.handle, capacity - rest.length, position)
-      if (read.includes(0)) return
-      position += read.length
-      const block = rest.length ? Buffer.concat([rest, read]) : read
+      const piece = await readBytes(file.handle, capacity - rest.length, position)
+      if (piece.includes(0)) return
+      position += piece.length
+      const block = rest.length ? Buffer.concat([rest, piece]) : piece
       const isLast = block.length < capacity
       const end = isLast ? block.length : block.lastIndexOf(10) + 1
       if (end) yield block.toString('utf8', 0, end)
@@ -32,12 +33,22 @@ export async function* readLines(path: string): AsyncGenerator<string> {
   }
 }
 
+/**
+ * The start of a file into a buffer; gives the number of its bytes, 0 also for a file that can't be
+ * read. A search does this for every file of a folder: plain descriptors take a third of the time.
+ */
+export function readStart(path: string, buffer: Buffer): Promise<number> {
+  return new Promise((resolve) => {
+    open(path, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW, (failure, descriptor) => {
+      if (failure) return resolve(0)
+      read(descriptor, buffer, 0, buffer.length, 0, (error, bytes) => {
+        close(descriptor, () => resolve(error ? 0 : bytes))
+      })
+    })
+  })
+}
+
 export async function isBinary(path: string): Promise<boolean> {
-  const file = await openRegularFile(path)
-  if (!file) return true
-  try {
-    return (await readBytes(file.handle, BINARY_HEAD_BYTES)).includes(0)
-  } finally {
-    await file.handle.close()
-  }
+  const head = Buffer.allocUnsafe(BINARY_HEAD_BYTES)
+  return head.subarray(0, await readStart(path, head)).includes(0)
 }
