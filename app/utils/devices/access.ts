@@ -8,6 +8,9 @@ export interface FolderAccessMode { value: FolderPolicy; label: string; descript
 
 export const DEFAULT_FOLDER_POLICY: FolderPolicy = 'auto'
 
+/** Stands under every list of connected folders. */
+export const CODE_BRIDGE_STORAGE_NOTICE = 'В истории диалога сохраняются файлы и фрагменты, к которым обращался ассистент. Секреты (`.env`, ключи, учётные данные) не покидают вашу машину'
+
 const MODES: Record<FolderPolicy, FolderAccessMode> = {
   read: { value: 'read', label: 'Только чтение', description: 'Видит файлы, ничего не меняет.', icon: 'i-lucide-eye' },
   edit: { value: 'edit', label: 'Чтение и правки', description: 'Плюс создаёт и правит файлы.', icon: 'i-lucide-file-pen-line' },
