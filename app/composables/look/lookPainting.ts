@@ -1,5 +1,5 @@
 import { appearanceChoice, currentAppearance, lookCss, mergeLook, systemDark, useLookState } from '~/composables/look/lookState'
-import { store } from '~/composables/look/storage'
+import { store } from '~/composables/shell/browserStorage'
 import { motionSettings } from '~/composables/shell/springs'
 import { LOOK_VERSION, type LookState, resolveAppearance } from '~/utils/look/look-state'
 

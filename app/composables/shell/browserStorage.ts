@@ -7,9 +7,11 @@ export function readStored(key: string): unknown {
   }
 }
 
+/** Null forgets the key. */
 export function store(key: string, value: unknown): void {
   try {
-    localStorage.setItem(key, JSON.stringify(value))
+    if (value === null) localStorage.removeItem(key)
+    else localStorage.setItem(key, JSON.stringify(value))
   } catch {
     // What can't be kept lasts as long as the page.
   }
