@@ -37,11 +37,13 @@ export function useChatComputer(chatId: () => string | null | undefined, enabled
   let refreshedAt = 0
   let timer: ReturnType<typeof setTimeout> | undefined
 
+  const cloudChat = () => (enabled() && chatId()) || null
+
   async function refresh(): Promise<void> {
     refreshedAt = Date.now()
-    const chat = enabled() ? chatId() : undefined
-    const next = chat ? await ask<ChatComputerState>(chat, 'computer').catch(() => null) : null
-    if (!chat || chat === chatId()) state.value = next
+    const chat = cloudChat()
+    const next = chat === null ? null : await ask<ChatComputerState>(chat, 'computer').catch(() => null)
+    if (chat === cloudChat()) state.value = next
   }
 
   function fileDocument({ path, size }: ComputerEntry): PreviewDocument {
@@ -70,7 +72,7 @@ export function useChatComputer(chatId: () => string | null | undefined, enabled
   watch(open, (isOpen, _, onCleanup) => {
     if (!isOpen) return
     void refresh()
-    const poll = setInterval(refresh, OPEN_POLL)
+    const poll = setInterval(() => { if (document.visibilityState === 'visible') void refresh() }, OPEN_POLL)
     onCleanup(() => clearInterval(poll))
   })
   onScopeDispose(() => clearTimeout(timer))
