@@ -7,7 +7,6 @@ import { expect, test } from './support/journey.ts'
 
 test('this computer links itself, and what the user does with it shows at once', async ({ window, service }) => {
   const { command, snapshot } = await deviceOf(window)
-  await command('bridge_link', { userToken: service.userToken })
   await expect.poll(async () => (await snapshot()).statusText).toBe('На связи')
   expect(JSON.stringify(await window.desktop.tray())).toContain('На связи')
 
@@ -39,9 +38,10 @@ test('this computer links itself, and what the user does with it shows at once',
 async function deviceOf({ page }: AppWindow) {
   const command = <Result = null>(name: string, args: object = {}) =>
     page.evaluate(([name, args]) => window.veskDesktop!.invoke(name, { ...args }), [name, args] as const) as Promise<Result>
-  const told = await page.evaluateHandle(() => {
+  const told = await page.evaluateHandle(async () => {
     const told: { last?: DeviceSnapshot } = {}
     window.veskDesktop!.listen('bridge://snapshot', (snapshot) => { told.last = snapshot })
+    told.last = await window.veskDesktop!.invoke('bridge_snapshot') as DeviceSnapshot
     return told
   })
   return { command, snapshot: () => told.evaluate(({ last }) => last!) }
