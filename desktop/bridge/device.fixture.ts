@@ -1,3 +1,5 @@
+import { symlink } from 'node:fs/promises'
+import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import { DEFAULT_LIMITS, type Limits } from '../../code-protocol/limits.ts'
 import type { Policy, ToolName, ToolResult } from '../../code-protocol/tools.ts'
@@ -12,7 +14,9 @@ interface CallOptions extends DispatchOptions { policy?: Policy; signal?: AbortS
 
 /** A connected folder, and the way in which the service calls its tools. */
 export async function connectedFolder(files: Record<string, string | Buffer> = {}, limits: Partial<Limits> = {}) {
-  const data = await testFolder()
+  // As where the user's home is a link.
+  const data = join(await testFolder(), 'link')
+  await symlink('.', data)
   setDevicePaths({ data, runtime: data })
   const root = await testFolder(files)
   const workspace = await openWorkspace(root, { ...DEFAULT_LIMITS, ...limits })

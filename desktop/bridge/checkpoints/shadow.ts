@@ -4,6 +4,7 @@ import { fail } from '../errors.ts'
 import { readRegularFile } from '../files/regular.ts'
 import { gitBinary } from '../git.ts'
 import { checkpointsDir } from '../paths.ts'
+import { realpathAllowingMissing } from '../security/path-scope.ts'
 import { execCommand, type ExecResult } from '../util/exec.ts'
 import type { Workspace } from '../workspace.ts'
 
@@ -30,9 +31,14 @@ export class ShadowRepository {
   readonly dir: string
   readonly root: string
 
-  constructor({ id, root }: Workspace) {
-    this.dir = join(checkpointsDir(), id)
+  private constructor(dir: string, root: string) {
+    this.dir = dir
     this.root = root
+  }
+
+  static async of({ id, root }: Workspace): Promise<ShadowRepository> {
+    // The user's data may lie behind a link.
+    return new ShadowRepository((await realpathAllowingMissing(join(checkpointsDir(), id))).real, root)
   }
 
   exists(): Promise<boolean> {

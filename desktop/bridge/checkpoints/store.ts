@@ -27,7 +27,7 @@ export async function ensureTurnCheckpoint(workspace: Workspace, chatId: string,
   if (handled.has(key)) return
   await inTurn(workspace.id, async () => {
     if (handled.has(key) || !await gitBinary()) return
-    const shadow = new ShadowRepository(workspace)
+    const shadow = await ShadowRepository.of(workspace)
     try {
       const isTaken = await shadow.exists() && (await shadow.try(['rev-parse', '-q', '--verify', ref])).code === 0
       if (!isTaken) await keep(shadow, ref, await recordFolder(shadow), { kind: 'turn', chatId, turnId })
@@ -42,7 +42,7 @@ export async function ensureTurnCheckpoint(workspace: Workspace, chatId: string,
 
 export function listCheckpoints(workspace: Workspace, chatId?: string): Promise<CheckpointInfo[]> {
   return inTurn(workspace.id, async () => {
-    const shadow = new ShadowRepository(workspace)
+    const shadow = await ShadowRepository.of(workspace)
     if (!await shadow.exists()) return []
     const checkpoints = (await readCheckpoints(shadow)).map(({ info }) => info)
     return checkpoints.filter((checkpoint) => chatId === undefined || checkpoint.kind === 'restore' || checkpoint.chatId === chatId)
@@ -53,7 +53,7 @@ export function listCheckpoints(workspace: Workspace, chatId?: string): Promise<
 export function restoreCheckpoint(workspace: Workspace, id: string): Promise<CheckpointRestoreResult> {
   return inTurn(workspace.id, async () => {
     const ref = refFor(id)
-    const shadow = new ShadowRepository(workspace)
+    const shadow = await ShadowRepository.of(workspace)
     if (!await shadow.exists()) fail('not_found', 'Для этой папки нет снапшотов')
     const target = await findCheckpoint(shadow, ref)
 

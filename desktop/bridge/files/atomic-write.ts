@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
 import { access, open, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { fileState, hasCode, stateOf, type FileState } from './regular.ts'
+import { fileState, hasCode, isAt, stateOf, type FileState } from './regular.ts'
 
 const SUFFIX = '.vesk-tmp'
 const LONGEST_NAME = 255
@@ -34,6 +34,7 @@ export async function writeFileAtomic(
       if (known !== undefined) await handle.chmod(known)
       await handle.sync()
       state = stateOf(await handle.stat({ bigint: true }))
+      if (!await isAt(handle, temporary)) throw new FileChangedError(path)
     } finally {
       await handle.close()
     }

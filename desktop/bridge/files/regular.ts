@@ -1,11 +1,12 @@
 import { constants, type BigIntStats } from 'node:fs'
-import { lstat, open, type FileHandle } from 'node:fs/promises'
+import { lstat, open, readlink, realpath, type FileHandle } from 'node:fs/promises'
+import { IS_LINUX } from '../platform.ts'
 
 export interface OpenFile { handle: FileHandle; stats: BigIntStats }
 
 /**
  * Opens a real path for reading. Undefined for anything but a regular file: a named pipe would
- * block the host for good, and a link was put there after the path had been checked.
+ * block the host for good, and a link was put there, or on the way, after the path had been checked.
  */
 export async function openRegularFile(path: string): Promise<OpenFile | undefined> {
   let handle: FileHandle
@@ -18,13 +19,23 @@ export async function openRegularFile(path: string): Promise<OpenFile | undefine
   }
   try {
     const stats = await handle.stat({ bigint: true })
-    if (stats.isFile()) return { handle, stats }
+    if (stats.isFile() && await isAt(handle, path)) return { handle, stats }
   } catch (error) {
     await handle.close()
     throw error
   }
   await handle.close()
   return undefined
+}
+
+/**
+ * Whether an open file really lies at this path. A command that runs in the folder can put a link in
+ * the place of a directory at any moment, and lead the host to where the command itself can't go.
+ */
+export async function isAt(handle: FileHandle, path: string): Promise<boolean> {
+  const actual = await (IS_LINUX ? readlink(`/proc/self/fd/${handle.fd}`) : realpath(path))
+  // Some file systems take a name in any case.
+  return actual.toLowerCase() === path.toLowerCase()
 }
 
 export async function readRegularFile(path: string): Promise<Buffer | undefined> {

@@ -1,10 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { chmod, mkdir, readdir, readFile, stat, symlink, writeFile } from 'node:fs/promises'
+import { chmod, readdir, readFile, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { connectedFolder, inTurnOf } from '../device.fixture.ts'
-import { putFiles, testFolder } from '../folder.fixture.ts'
+import { FileChangedError, writeFileAtomic } from '../files/atomic-write.ts'
+import { openRegularFile } from '../files/regular.ts'
+import { folderState } from '../folder-state.fixture.ts'
+import { testFolder } from '../folder.fixture.ts'
 
 const lines = (count: number) => Array.from({ length: count }, (_, index) => `${index + 1}\n`).join('')
 
@@ -141,12 +144,11 @@ test('a file goes to the chat and comes back', async () => {
   expect(await readFile(join(root, 'new/a.bin'))).toEqual(bytes)
 })
 
-test('a directory that turns into a link leads no write outside', async () => {
-  const outside = await testFolder()
-  const { root, call } = await connectedFolder()
-  await mkdir(join(root, 'real'))
-  await symlink(outside, join(root, 'out'))
-  await putFiles(root, { 'real/a.txt': 'a' })
-  await expect(call('write_file', { path: 'out/a.txt', content: 'a' })).rejects.toMatchObject({ code: 'path_denied' })
-  expect(await readdir(outside)).toEqual([])
+test('a directory that turns into a link after the check leads nowhere', async () => {
+  const outside = await testFolder({ 'a.txt': 'far' })
+  const root = await testFolder()
+  await symlink(outside, join(root, 'dir'))
+  expect(await openRegularFile(join(root, 'dir/a.txt'))).toBeUndefined()
+  await expect(writeFileAtomic(join(root, 'dir/a.txt'), 'near')).rejects.toThrow(FileChangedError)
+  expect(await folderState(outside)).toEqual({ 'a.txt': '644 far' })
 })
