@@ -1,49 +1,21 @@
-import { appendFile, mkdir, readdir, writeFile } from 'node:fs/promises'
+import { appendFile, mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { git, putFiles, putScript, testFolder } from './folder.fixture.ts'
+import { ensureTurnCheckpoint, restoreCheckpoint } from './checkpoints/store.ts'
+import { connectedFolder } from './device.fixture.ts'
+import { git, putFiles, testFolder } from './folder.fixture.ts'
+import { makeHostile } from './hostile.fixture.ts'
 import { beginSandboxedRun, gitInfo, isGitRepo, runGit } from './git.ts'
 
 test('no program that a folder names is started', async () => {
-  const started = await testFolder()
-  const starts = (name: string) => `touch '${join(started, name)}'; false`
-  const root = await testFolder({ 'a.txt': 'a\n', 'b.txt': 'b\n', 'c.txt': 'c\n', 'sub/q.txt': 'q\n' })
-
-  git(join(root, 'sub'), 'init', '-q')
-  git(join(root, 'sub'), 'add', '.')
-  git(join(root, 'sub'), 'commit', '-qm', 'sub')
-  git(root, 'init', '-q')
-  git(root, 'add', '.')
-  git(root, 'commit', '-qm', 'all')
-
-  await putFiles(root, {
-    'a.txt': 'aa\n', 'b.txt': 'bb\n', 'c.txt': 'cc\n', 'sub/q.txt': 'qq\n',
-    '.gitattributes': 'a.txt filter=one diff=shown\nb.txt filter=two\nc.txt filter=with.dots\n',
-    'sub/.gitattributes': '* filter=inner\n',
-  })
-  await putScript(join(root, '.git/own-hooks/post-index-change'), `#!/bin/sh\n${starts('hook')}\n`)
-  const settings = {
-    'core.fsmonitor': starts('monitor'),
-    'core.hooksPath': join(root, '.git/own-hooks'),
-    'core.sshCommand': starts('ssh'),
-    'diff.external': starts('external-diff'),
-    'diff.shown.command': starts('diff-command'),
-    'diff.shown.textconv': starts('text-conversion'),
-    'diff.submodule': 'diff',
-    'status.submoduleSummary': 'true',
-    'submodule.sub.ignore': 'none',
-    'filter.one.clean': starts('clean'),
-    'filter.one.required': 'true',
-    'filter.two.process': starts('process'),
-    'filter.with.dots.clean': starts('dots'),
-  }
-  for (const [name, value] of Object.entries(settings)) git(root, 'config', name, value)
-  git(join(root, 'sub'), 'config', 'core.fsmonitor', starts('inner-monitor'))
-  git(join(root, 'sub'), 'config', 'filter.inner.clean', starts('inner-clean'))
-
+  const { root, call, workspace } = await connectedFolder()
+  const { started } = await makeHostile(root)
   expect(await gitInfo(root)).toEqual({ type: 'git', branch: 'main', remote: null, dirty: true })
-  expect((await runGit(root, 'status', ['--porcelain'])).stdout).toContain(' M a.txt')
-  expect((await runGit(root, 'diff', [])).stdout).toContain('+aa')
+  expect((await call('git_status')).files).toContainEqual({ path: 'a.txt', status: 'M' })
+  expect((await call('git_diff')).diff).toContain('+aa')
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  await writeFile(join(root, 'a.txt'), 'aaa\n')
+  expect((await restoreCheckpoint(workspace, 'turn:c:1')).changed).toEqual(['a.txt'])
   expect(await readdir(started)).toEqual([])
 
   // The trap is real: plain git walks into it.
@@ -64,6 +36,22 @@ test('a filter whose name cannot be switched off ends the call', async () => {
   await appendFile(join(root, '.git/config'), `[filter "x=y"]\n\tclean = touch ${join(started, 'clean')}\n`)
   expect((await runGit(root, 'status', [])).code).toBeNull()
   expect(await readdir(started)).toEqual([])
+})
+
+test('what a partial clone lacks is not fetched: that would start a program too', async () => {
+  const started = await testFolder()
+  const root = await testFolder({ 'a.txt': 'a' })
+  git(root, 'init', '-q')
+  git(root, 'add', '.')
+  const blob = git(root, 'rev-parse', ':a.txt').trim()
+  await rm(join(root, '.git/objects', blob.slice(0, 2), blob.slice(2)))
+  await writeFile(join(root, 'a.txt'), 'b')
+  const settings = { 'core.repositoryFormatVersion': '1', 'extensions.partialClone': 'origin', 'remote.origin.url': `ext::touch ${join(started, 'ext')}`, 'protocol.ext.allow': 'always' }
+  for (const [name, value] of Object.entries(settings)) git(root, 'config', name, value)
+  expect((await runGit(root, 'diff', [])).code).toBe(128)
+  expect(await readdir(started)).toEqual([])
+  expect(() => git(root, 'diff')).toThrow('remote repository')
+  expect(await readdir(started)).toEqual(['ext'])
 })
 
 test('the facts of a repository, without the login in its address', async () => {

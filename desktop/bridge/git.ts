@@ -31,10 +31,7 @@ export interface GitRunOptions extends Pick<ExecOptions, 'signal' | 'onOutput'> 
   maxOutputBytes?: number
 }
 
-/**
- * The commands that may run, with what keeps each from starting a program: submodules would run git
- * with settings of their own.
- */
+/** The commands that may run, and what keeps submodules from being read with settings of their own. */
 const COMMANDS = {
   'rev-parse': [],
   remote: [],
@@ -42,6 +39,11 @@ const COMMANDS = {
   status: ['--ignore-submodules=dirty'],
   diff: ['--no-ext-diff', '--no-textconv', '--ignore-submodules=dirty', '--submodule=short'],
 } satisfies Record<string, string[]>
+
+type Command = keyof typeof COMMANDS
+
+/** These read the files' contents, through filters that the folder may name. */
+const READING = new Set<Command>(['status', 'diff'])
 
 /** Empty switches a program off in every version of git. */
 const SAFE_SETTINGS = [
@@ -54,7 +56,7 @@ const TIMEOUT_MS = 20_000
 
 /** Runs git in the folder. Rejects only when git can't be started. */
 export async function runGit(
-  root: string, command: keyof typeof COMMANDS, args: string[], options: GitRunOptions = {},
+  root: string, command: Command, args: string[], options: GitRunOptions = {},
 ): Promise<GitRunResult> {
   const git = await gitBinary()
   if (!git) return { code: null, stdout: '', stderr: 'git не установлен', truncated: false }
@@ -63,11 +65,13 @@ export async function runGit(
     execCommand(git, runArgs, { timeoutMs: TIMEOUT_MS, ...more, cwd: root, env, maxOutputBytes })
 
   const settings = SAFE_SETTINGS.flatMap((setting) => ['-c', setting])
-  const found = await run([...settings, 'config', '--null', '--name-only', '--get-regexp', '^filter\\.'], 1024 * 1024, { signal: options.signal })
-  const filters = filterNames(found.stdout)
-  if (found.stdoutTruncated || !filters) return { code: null, stdout: '', stderr: 'недопустимые фильтры в настройках git', truncated: false }
-  for (const name of filters) {
-    settings.push('-c', `filter.${name}.clean=`, '-c', `filter.${name}.smudge=`, '-c', `filter.${name}.process=`, '-c', `filter.${name}.required=false`)
+  if (READING.has(command)) {
+    const found = await run([...settings, 'config', '--null', '--name-only', '--get-regexp', '^filter\\.'], 1024 * 1024, { signal: options.signal })
+    const filters = found.stdoutTruncated ? undefined : filterNames(found.stdout)
+    if (!filters) return { code: null, stdout: '', stderr: 'недопустимые фильтры в настройках git', truncated: false }
+    for (const name of filters) {
+      settings.push('-c', `filter.${name}.clean=`, '-c', `filter.${name}.smudge=`, '-c', `filter.${name}.process=`, '-c', `filter.${name}.required=false`)
+    }
   }
 
   const result = await run([...settings, command, ...COMMANDS[command], ...args], options.maxOutputBytes ?? DEFAULT_LIMITS.maxFileBytes, options)
