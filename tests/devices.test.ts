@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { DeviceSnapshot } from '../code-protocol/device-state.ts'
-import { connectedDevice } from '../dev/service/areas/devices.ts'
+import { connectedDevice, devices } from '../dev/service/areas/devices.ts'
 import type { AppWindow } from './support/app-window.ts'
 import { expect, test } from './support/journey.ts'
 
@@ -9,6 +9,7 @@ test('this computer links itself, and what the user does with it shows at once',
   const { command, snapshot } = await deviceOf(window)
   await expect.poll(async () => (await snapshot()).statusText).toBe('На связи')
   expect(JSON.stringify(await window.desktop.tray())).toContain('На связи')
+  expect(devices(service).filter(({ token }) => token)).toHaveLength(1)
 
   const root = join(window.home, 'Проект')
   await mkdir(root)

@@ -45,12 +45,12 @@ export const useDevicesStore = defineStore('devices', () => {
       $fetch<{ data?: DeviceRecord[] }>('/devices', buildApiOptions()).catch((failure) => console.error('[devices] registry:', failure)),
       $fetch<{ devices?: LiveDevice[] }>('/code-bridge/devices', chatServiceOptions()).catch((failure) => console.error('[devices] bridge:', failure)),
     ])
+    loading.value = false
     bridgeUnavailable.value = !live
     if (registry) {
       devices.value = mergeDevices(registry.data ?? [], live?.devices ?? [], local.value?.deviceId ?? null)
       loaded.value = true
     }
-    loading.value = false
   })
 
   // ── Linking ──

@@ -43,14 +43,13 @@ export function useChatJobs(chatId: () => string | null | undefined, streaming: 
     offline.value = answer.online === false
   }
 
-  async function loadTail(job: ChatJob): Promise<void> {
-    try {
-      const answer = await ask<{ output: string; job: ChatJob }>(chatId()!, `jobs/${job.id}/output?since=${Math.max(0, job.outputBytes - TAIL_BYTES)}`)
-      tails.value[job.id] = answer.output
-      all.value = all.value.map((other) => other.id === job.id ? answer.job : other)
-    } catch {
-      tails.value[job.id] = ''
-    }
+  async function loadTail({ id, outputBytes }: ChatJob): Promise<void> {
+    const chat = chatId()!
+    const since = Math.max(0, outputBytes - TAIL_BYTES)
+    const answer = await ask<{ output: string; job: ChatJob }>(chat, `jobs/${id}/output?since=${since}`).catch(() => null)
+    if (chat !== chatId()) return
+    tails.value[id] = answer?.output ?? ''
+    if (answer) all.value = all.value.map((job) => job.id === id ? answer.job : job)
   }
 
   async function stop({ id }: ChatJob): Promise<void> {
