@@ -95,6 +95,23 @@ test('a turn that another device starts appears here', async ({ page, service })
   await expectWhole(page, service, chat)
 })
 
+test.describe('news while the tab was hidden', () => {
+  test.use({ now: '2026-02-03T10:00:00' })
+
+  test('the lists are asked for again after half a minute, not before', async ({ page, service }) => {
+    await openChat(page, service)
+    await expect.poll(() => service.listeners('user.1')).toBe(1)
+    await page.waitForLoadState('networkidle')
+    const before = service.asked('GET /chats').length
+    await hideFor(page, 29_000)
+    await hideFor(page, 29_999)
+    expect(service.asked('GET /works/pinned')).toHaveLength(0)
+    await hideFor(page, 30_000)
+    await expect.poll(() => service.asked('GET /works/pinned').length).toBe(1)
+    expect(service.asked('GET /chats')).toHaveLength(before + 1)
+  })
+})
+
 // ── However a reply breaks off, it ends as the service has it ─────────────
 
 const LONG = 'Слово за словом 🙂, строка за строкой.\n'.repeat(12)
@@ -156,6 +173,18 @@ async function openChat(page: Page, service: Service): Promise<string> {
   await page.goto(`/chat/${chat.id}`)
   await expect(page.getByRole('textbox')).toBeVisible()
   return chat.id
+}
+
+async function hideFor(page: Page, milliseconds: number) {
+  const turn = (state: string) => page.evaluate((visibility) => {
+    Object.defineProperty(document, 'visibilityState', { value: visibility, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, state)
+  const now = await page.evaluate(() => Date.now())
+  await page.clock.setFixedTime(now)
+  await turn('hidden')
+  await page.clock.setFixedTime(now + milliseconds)
+  await turn('visible')
 }
 
 /** Changes the page without loading it anew, as a link inside it does. */

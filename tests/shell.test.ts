@@ -109,8 +109,10 @@ for (const [from, to] of [
   ['/?payment=success', '/?payment=success'],
 ]) {
   test(`${from} leads to ${to}`, async ({ page }) => {
+    // What an address wishes is soon done, and gone from it.
+    const arrived = page.waitForURL(to!)
     await page.goto(from!)
-    await expect(page).toHaveURL(to!)
+    await arrived
     await expect(start(page)).toBeVisible()
   })
 }

@@ -1,0 +1,75 @@
+import { useUserState } from '~/composables/shell/useUserState'
+import { useAppStore } from '~/stores/app'
+
+const SESSION_TOAST = 10_000
+
+/** Opens what a link asks for besides its page: the sign-in dialog, a section of the settings. Asked for once, it leaves the address. */
+export function followAddress(): void {
+  const { t, te } = useI18n()
+  const toast = useToast()
+  const route = useRoute()
+  const router = useRouter()
+  const user = useUserState()
+  const app = useAppStore()
+  const sessionEnded = useState('sessionEnded', () => false)
+
+  function without(...keys: string[]) {
+    const query = Object.fromEntries(Object.entries(route.query).filter(([key]) => !keys.includes(key)))
+    return router.replace({ query, hash: route.hash })
+  }
+
+  function signIn(reason: string, returnTo?: string) {
+    const key = `sidebar.shell.authReasons.${reason}`
+    app.requestAuth(te(key) ? t(key) : undefined, returnTo)
+  }
+
+  async function openNotifications() {
+    const isUnsubscribed = route.query.unsubscribed === '1'
+    const isSignedIn = !user.value.view_mode && !user.value.is_guest
+    await without('settings', 'unsubscribed')
+    if (isSignedIn) {
+      useState('notifications-unsubscribed').value = isUnsubscribed
+      app.openSettings('notifications')
+    } else if (isUnsubscribed) toast.add({ title: t('sidebar.shell.unsubscribedTitle'), description: t('sidebar.shell.unsubscribedText') })
+  }
+
+  async function askToSignIn(reason: string) {
+    const wanted = String(route.query.return ?? '')
+    // Only pages of this app: two slashes would lead to another site.
+    const returnTo = wanted.startsWith('/') && !wanted.startsWith('//') ? wanted : undefined
+    if (user.value.view_mode || user.value.is_guest) return signIn(reason, returnTo)
+    await (returnTo ? router.replace(returnTo) : without('auth', 'return'))
+  }
+
+  async function linkDevice(code: string) {
+    if (user.value.view_mode) return app.requestAuth(t('sidebar.shell.authReasons.device', { code }), route.fullPath)
+    await without('settings', 'link_code')
+    useState('device-link-code').value = code
+    app.openSettings('devices')
+  }
+
+  async function openApiKeys() {
+    if (user.value.view_mode) return signIn('apiKey', route.fullPath)
+    await without('settings')
+    app.openSettings('api-keys')
+  }
+
+  function tellSessionEnded() {
+    sessionEnded.value = false
+    if (route.query.auth) return
+    const text = t('sidebar.authInvite.returningText')
+    toast.add({
+      title: t('sidebar.shell.sessionEndedTitle'), description: text, duration: SESSION_TOAST,
+      actions: [{ label: t('sidebar.authInvite.signIn'), onClick: () => app.requestAuth(text, route.fullPath) }],
+    })
+  }
+
+  onMounted(async () => {
+    const { settings, auth, link_code: code } = route.query
+    if (sessionEnded.value) tellSessionEnded()
+    if (settings === 'notifications') await openNotifications()
+    if (typeof auth === 'string' && auth) await askToSignIn(auth)
+    if (settings === 'devices' && typeof code === 'string' && code) await linkDevice(code)
+    if (settings === 'api-keys') await openApiKeys()
+  })
+}

@@ -1,0 +1,54 @@
+import { currentMode } from '~/composables/look/lookState'
+import { desktopInvoke, desktopListen } from '~/composables/shell/desktop'
+import { useAppStore } from '~/stores/app'
+
+/** A question from the quick-ask window, for the home screen. */
+export const useQuickAsk = () => useState<string | null>('quickAsk', () => null)
+
+/** Files that were opened with the app, for the home screen. */
+export const useOpenedFiles = () => useState<File[] | null>('openedFiles', () => null)
+
+interface OpenedFiles { files: { name: string; type: string; data: Uint8Array<ArrayBuffer> }[]; skipped: string[] }
+
+/** Does what menus, tray, quick ask and opened files ask of the interface, and gives the window the look's light or dark. */
+export function followHost(): void {
+  const router = useRouter()
+  const toast = useToast()
+  const app = useAppStore()
+  const quickAsk = useQuickAsk()
+  const openedFiles = useOpenedFiles()
+  const { webUrl } = useRuntimeConfig().public
+  const { t } = useNuxtApp().$i18n
+
+  async function takeFiles() {
+    const { files, skipped } = await desktopInvoke<OpenedFiles>('open_files_take').catch((): OpenedFiles => ({ files: [], skipped: [] }))
+    if (skipped.length) {
+      toast.add({ title: t('desktop.files.openSkipped'), description: t('desktop.files.openSkippedHint', { names: skipped.join(', ') }), color: 'warning' })
+    }
+    if (!files.length) return
+    openedFiles.value = files.map(({ name, type, data }) => new File([data], name, { type }))
+    await router.push('/')
+  }
+
+  async function copyLink(path: string) {
+    const link = webUrl + path
+    try {
+      await navigator.clipboard.writeText(link)
+      toast.add({ title: t('desktop.link.copied'), description: link, color: 'success' })
+    } catch {
+      toast.add({ title: t('desktop.link.copyFailed'), description: link, color: 'error' })
+    }
+  }
+
+  void desktopListen<string>('app://navigate', (path) => void router.push(path))
+  void desktopListen('app://open-settings', () => app.openSettings())
+  void desktopListen<unknown>('app://quick-ask', (text) => {
+    if (typeof text !== 'string' || !text.trim()) return
+    quickAsk.value = text
+    void router.push('/')
+  })
+  void desktopListen('app://open-files', takeFiles)
+  void desktopListen<string>('app://copy-link', copyLink)
+  void takeFiles()
+  watch(currentMode, (theme) => { desktopInvoke('set_window_theme', { theme }).catch(() => {}) }, { immediate: true })
+}

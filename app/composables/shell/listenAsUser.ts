@@ -1,0 +1,9 @@
+import { type ChannelListener, listenPrivately } from '~/composables/shell/useEcho'
+import { useUserState } from '~/composables/shell/useUserState'
+
+/** Listens to what the service tells the signed-in user; visitors hear nothing. Gives the function that ends it. */
+export function listenAsUser(events: ChannelListener['events'], { withGuests = false, resubscribed }: { withGuests?: boolean; resubscribed?: () => void } = {}): () => void {
+  const { id, view_mode: isVisitor, is_guest: isGuest } = useUserState().value
+  if (!id || isVisitor || (isGuest && !withGuests)) return () => {}
+  return listenPrivately(`user.${id}`, { events, resubscribed })
+}
