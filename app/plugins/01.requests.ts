@@ -1,6 +1,3 @@
-import { isDesktop } from '~/composables/shell/desktop'
-import { saveDownloadsThroughHost } from '~/composables/shell/hostDownloads'
-import { routeLinksThroughHost } from '~/composables/shell/hostLinks'
 import { signRequest } from '~/utils/shell/signed-request'
 
 export default defineNuxtPlugin(() => {
@@ -13,8 +10,4 @@ export default defineNuxtPlugin(() => {
 
   const browserFetch = window.fetch.bind(window)
   window.fetch = (input, init) => browserFetch(...signRequest(input, init, signature))
-
-  if (!isDesktop()) return
-  saveDownloadsThroughHost()
-  routeLinksThroughHost()
 })

@@ -4,8 +4,8 @@ import { useAppStore } from '~/stores/app'
 const SESSION_TOAST = 10_000
 
 /** Opens what a link asks for besides its page: the sign-in dialog, a section of the settings. Asked for once, it leaves the address. */
-export function followAddress(): void {
-  const { t, te } = useI18n()
+export async function followAddress(): Promise<void> {
+  const { t, te } = useNuxtApp().$i18n
   const toast = useToast()
   const route = useRoute()
   const router = useRouter()
@@ -64,12 +64,10 @@ export function followAddress(): void {
     })
   }
 
-  onMounted(async () => {
-    const { settings, auth, link_code: code } = route.query
-    if (sessionEnded.value) tellSessionEnded()
-    if (settings === 'notifications') await openNotifications()
-    if (typeof auth === 'string' && auth) await askToSignIn(auth)
-    if (settings === 'devices' && typeof code === 'string' && code) await linkDevice(code)
-    if (settings === 'api-keys') await openApiKeys()
-  })
+  const { settings, auth, link_code: code } = route.query
+  if (sessionEnded.value) tellSessionEnded()
+  if (settings === 'notifications') await openNotifications()
+  if (typeof auth === 'string' && auth) await askToSignIn(auth)
+  if (settings === 'devices' && typeof code === 'string' && code) await linkDevice(code)
+  if (settings === 'api-keys') await openApiKeys()
 }

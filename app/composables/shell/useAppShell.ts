@@ -1,7 +1,6 @@
 import { useBalanceChannel } from '~/composables/account/useBalanceChannel'
 import { usePersonaDialogs } from '~/composables/personas/usePersonaDialogs'
 import { type PersonaMessage, usePersonaMessages } from '~/composables/personas/usePersonaMessages'
-import { followAddress } from '~/composables/shell/followAddress'
 import { listenAsUser } from '~/composables/shell/listenAsUser'
 import { useDesktopNotifications } from '~/composables/shell/useDesktopNotifications'
 import { useUserChannel } from '~/composables/shell/useUserChannel'
@@ -62,5 +61,11 @@ export function useAppShell(): void {
     balance.leave()
     leaveApps()
   })
-  followAddress()
+
+  // Most addresses wish for nothing but their page.
+  const { query } = useRoute()
+  const sessionEnded = useState('sessionEnded', () => false)
+  onMounted(async () => {
+    if (query.settings || query.auth || sessionEnded.value) await (await import('~/composables/shell/followAddress')).followAddress()
+  })
 }
