@@ -3,6 +3,9 @@ import { expect, test } from './support/journey.ts'
 
 const OUTSIDE = 'https://example.com/'
 
+// A Mac has all the windows there are.
+test.use({ shell: { platform: 'darwin' } })
+
 /** What the page itself finds out about its cage. */
 const lookAround = (page: Page) => page.evaluate(async () => {
   const runs = (code: () => unknown) => { try { return Boolean(code()) } catch { return false } }
@@ -19,7 +22,6 @@ const lookAround = (page: Page) => page.evaluate(async () => {
 })
 
 test('every window is closed to what a page could bring in', async ({ window }) => {
-  await window.restart({ platform: 'darwin' })
   const quick = await window.pageAt('https://ask.quick.invalid/')
   const cage = { contextIsolation: true, sandbox: true, nodeIntegration: false, spellcheck: true }
   const windows = await window.desktop.windows()
@@ -37,7 +39,6 @@ test('every window is closed to what a page could bring in', async ({ window }) 
 })
 
 test('no window leaves the app or opens another one', async ({ window }) => {
-  await window.restart({ platform: 'darwin' })
   await window.gotoEmptyPage()
   const places = await window.heard('app://navigate')
   const quick = await window.pageAt('https://ask.quick.invalid/')

@@ -3,6 +3,10 @@ import { basename, join } from 'node:path'
 import { expect, test } from './support/journey.ts'
 import type { AppWindow } from './support/app-window.ts'
 
+const displays = [{ x: 0, y: 0, width: 1920, height: 1080 }, { x: 1920, y: 0, width: 1920, height: 1080 }]
+
+test.use({ shell: { displays, hasBridgeInSubFrames: true } })
+
 const isShown = async (window: AppWindow) => {
   const [main] = await window.desktop.windows()
   return main!.isVisible && !main!.isMinimized
@@ -11,7 +15,6 @@ const isShown = async (window: AppWindow) => {
 test('the page commands the host, a frame inside it does not', async ({ window }) => {
   await expect(window.invoke('nope')).rejects.toThrow('Команда nope не поддерживается этой версией приложения')
 
-  await window.restart({ hasBridgeInSubFrames: true })
   const inFrame = await window.page.evaluate(async () => {
     const frame = document.createElement('iframe')
     frame.src = '/frame'
@@ -46,13 +49,11 @@ test('closing hides the window; a second start, the tray and a notification brin
 
 test('the window opens where it was, or on a screen that is there', async ({ window }) => {
   const left = { x: 2000, y: 100, width: 1000, height: 700 }
-  const both = [{ x: 0, y: 0, width: 1920, height: 1080 }, { x: 1920, y: 0, width: 1920, height: 1080 }]
   const place = async () => (await window.desktop.windows())[0]!.bounds
-  await window.restart({ displays: both })
   await window.desktop.moveWindow(left)
-  await window.restart({ displays: both })
+  await window.restart({ displays })
   expect(await place()).toEqual(left)
-  await window.restart({ displays: both.slice(0, 1) })
+  await window.restart({ displays: displays.slice(0, 1) })
   expect(await place()).toEqual({ ...left, x: 0, y: 0 })
 })
 

@@ -3,9 +3,10 @@ import type { AppWindow } from './support/app-window.ts'
 
 const SHORTCUT = 'Alt+Space'
 
-async function openOnMac(window: AppWindow) {
-  await window.addEmptyFile('dist-native/vesk-services.node')
-  await window.restart({ platform: 'darwin' })
+// Only a Mac has the panel.
+test.use({ shell: { platform: 'darwin' } })
+
+async function findPanel(window: AppWindow) {
   await window.gotoEmptyPage()
   const panel = await window.pageAt('https://ask.quick.invalid/')
   const state = async () => (await window.desktop.windows())[1]!
@@ -13,7 +14,7 @@ async function openOnMac(window: AppWindow) {
 }
 
 test('a question asked over other programs opens a new chat', async ({ window }) => {
-  const { panel, state, field } = await openOnMac(window)
+  const { panel, state, field } = await findPanel(window)
   const questions = await window.heard('app://quick-ask')
   expect((await state()).isVisible).toBe(false)
 
@@ -35,7 +36,7 @@ test('a question asked over other programs opens a new chat', async ({ window })
 })
 
 test('a selected text is quoted above the question', async ({ window }) => {
-  const { panel, field } = await openOnMac(window)
+  const { panel, field } = await findPanel(window)
   const questions = await window.heard('app://quick-ask')
   await window.desktop.requestService({ text: ' первая строка\nвторая ' })
   await expect(panel.getByPlaceholder('Что спросить про выделенное?')).toBeFocused()

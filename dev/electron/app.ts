@@ -63,7 +63,12 @@ async function start(): Promise<void> {
   for (const path of settings.openedFiles) events.emit('open-file', { preventDefault() {} }, path)
   const profile = newProfile()
   await forgetOldPort(profile)
-  const flags = [`--accept-lang=${settings.languages.join()}`, ...(settings.hasDebuggingPort ? ['--remote-debugging-port=0'] : [])]
+  const flags = [
+    `--accept-lang=${settings.languages.join()}`,
+    // A machine without a screen has no microphone either; this one hums. Permission is asked all the same.
+    ...(settings.isHeadless ? ['--use-fake-device-for-media-stream'] : []),
+    ...(settings.hasDebuggingPort ? ['--remote-debugging-port=0'] : []),
+  ]
   const started = new Chromium({ profile, isHeadless: settings.isHeadless, flags })
   await started.started()
   void started.exited.then(() => { if (!isQuitting) void end(0) })

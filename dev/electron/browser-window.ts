@@ -47,7 +47,7 @@ export class BrowserWindow extends EventEmitter {
 
   setBounds(bounds: Partial<Electron.Rectangle>): void {
     this.#bounds = { ...this.#bounds, ...bounds }
-    void this.webContents.resize(this.#bounds.width, this.#bounds.height).catch(() => {})
+    void this.webContents.resize(this.#bounds).catch(() => {})
     this.emit('move')
     this.emit('resize')
   }

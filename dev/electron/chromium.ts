@@ -8,8 +8,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { chromiumFlags, chromiumPath } from '../chromium.ts'
 
 export interface ChromiumOptions { profile: string; isHeadless: boolean; flags?: string[] }
-export interface OpenedPage { targetId: string; sessionId: string }
-export type Params = Record<string, unknown>
+type Params = Record<string, unknown>
 // What the DevTools protocol answers is read field by field, where it is used.
 // oxlint-disable-next-line typescript/no-explicit-any
 export type Answer = any
@@ -22,14 +21,13 @@ export class Chromium {
   readonly exited: Promise<void>
   #isHeadless: boolean
   #process: ChildProcess
-  #sessions = new Map<string, EventEmitter>([['', new EventEmitter()]])
+  #pages = new Map<string, PageSession>()
   #calls = new Map<number, { resolve(answer: Answer): void; reject(error: Error): void }>()
-  /** With a screen Chromium opens a first page by itself; it goes to the first who wants one. */
-  #startPage = Promise.withResolvers<OpenedPage>()
-  #isStartPageFree: boolean
-  #pages = new Map<string, string>()
   #lastCall = 0
-  #ready: Promise<unknown>
+  #listens: Promise<unknown>
+  /** With a screen Chromium opens a first page by itself; it goes to the first who wants one. */
+  #startPage = Promise.withResolvers<PageSession>()
+  #isStartPageFree: boolean
 
   constructor({ profile, isHeadless, flags = [] }: ChromiumOptions) {
     this.profile = profile
@@ -38,46 +36,41 @@ export class Chromium {
     this.#process = spawn(chromiumPath(), [
       ...chromiumFlags(profile), '--remote-debugging-pipe',
       // Only a page that it starts with gets a window without tabs and address.
-      ...(isHeadless ? ['--headless=new', '--no-startup-window'] : [`--app=data:text/html,<title>Vesk Ai</title>`]),
+      ...(isHeadless ? ['--headless=new', '--no-startup-window'] : ['--app=data:text/html,<title>Vesk Ai</title>']),
       ...flags,
     ], { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
     this.exited = new Promise((resolve) => this.#process.once('exit', () => resolve()))
     this.#process.once('exit', () => this.#dropCalls())
     this.#input.on('error', () => {})
     readMessages(this.#process.stdio[4] as Readable, (message) => this.#receive(message))
-    this.events().on('Target.attachedToTarget', ({ sessionId, targetInfo }) => this.#takePage(sessionId, targetInfo))
-    this.#ready = this.send('Target.setAutoAttach', {
+    this.#listens = this.send('Target.setAutoAttach', {
       autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }],
     })
-    this.#ready.catch(() => {})
+    this.#listens.catch(() => {})
   }
 
-  /** Resolves once it listens; fails when it could not start. */
-  async started(): Promise<void> { await this.#ready }
+  /** Fails when it could not start. */
+  async started(): Promise<void> { await this.#listens }
 
-  async openPage(size: { width: number; height: number }): Promise<OpenedPage> {
-    await this.#ready
-    if (this.#isStartPageFree) return this.#takeStartPage(size)
+  async openPage(size: { width: number; height: number }): Promise<PageSession> {
+    await this.#listens
+    if (this.#isStartPageFree) {
+      this.#isStartPageFree = false
+      const page = await this.#startPage.promise
+      await page.setWindow(size)
+      return page
+    }
     const { targetId } = await this.send('Target.createTarget', { url: OWN_PAGE, newWindow: true, ...size })
-    return { targetId, sessionId: this.#pages.get(targetId)! }
+    return [...this.#pages.values()].find((page) => page.targetId === targetId)!
   }
 
-  async send(method: string, params: Params = {}, sessionId = ''): Promise<Answer> {
+  async send(method: string, params: Params = {}, sessionId?: string): Promise<Answer> {
     if (this.#process.exitCode !== null) throw new Error(`${method}: Chromium has ended`)
     const id = ++this.#lastCall
     return new Promise((resolve, reject) => {
       this.#calls.set(id, { resolve, reject: (error) => reject(new Error(`${method}: ${error.message}`)) })
-      this.#input.write(`${JSON.stringify({ id, method, params, ...(sessionId && { sessionId }) })}\0`)
+      this.#input.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
     })
-  }
-
-  /** Events of one attached page, or of the browser itself. */
-  events(sessionId = ''): EventEmitter {
-    const known = this.#sessions.get(sessionId)
-    if (known) return known
-    const events = new EventEmitter()
-    this.#sessions.set(sessionId, events)
-    return events
   }
 
   /** The address at which a test's own driver joins in; there is one when started with `--remote-debugging-port=0`. */
@@ -99,9 +92,11 @@ export class Chromium {
 
   get #input(): Writable { return this.#process.stdio[3] as Writable }
 
-  #receive({ id, method, params, sessionId = '', result, error }: Answer): void {
+  #receive({ id, method, params, sessionId, result, error }: Answer): void {
+    if (method === 'Target.attachedToTarget') return this.#takePage(params.sessionId, params.targetInfo)
+    if (method === 'Target.detachedFromTarget') return this.#losePage(params.sessionId)
     if (method) {
-      this.events(sessionId).emit(method, params)
+      this.#pages.get(sessionId)?.emit(method, params)
       return
     }
     const call = this.#calls.get(id)
@@ -110,27 +105,48 @@ export class Chromium {
     else call?.resolve(result)
   }
 
-  async #takeStartPage(size: { width: number; height: number }): Promise<OpenedPage> {
-    this.#isStartPageFree = false
-    const page = await this.#startPage.promise
-    const { windowId } = await this.send('Browser.getWindowForTarget', { targetId: page.targetId })
-    await this.send('Browser.setWindowBounds', { windowId, bounds: size })
-    return page
-  }
-
   /** Only the host opens pages. What a page opens by itself is closed before it has asked for anything. */
   #takePage(sessionId: string, { targetId, url }: Answer): void {
+    const page = new PageSession(this, targetId, sessionId)
     const isStartPage = !this.#isHeadless && !this.#pages.size
-    if (isStartPage || url === OWN_PAGE) this.#pages.set(targetId, sessionId)
+    if (isStartPage || url === OWN_PAGE) this.#pages.set(sessionId, page)
     else void this.send('Target.closeTarget', { targetId }).catch(() => {})
-    if (isStartPage) this.#startPage.resolve({ targetId, sessionId })
+    if (isStartPage) this.#startPage.resolve(page)
     // The page that opened it stands still as long as it waits.
-    void this.send('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {})
+    void page.send('Runtime.runIfWaitingForDebugger').catch(() => {})
+  }
+
+  #losePage(sessionId: string): void {
+    this.#pages.get(sessionId)?.emit('gone', undefined)
+    this.#pages.delete(sessionId)
   }
 
   #dropCalls(): void {
     for (const { reject } of this.#calls.values()) reject(new Error('Chromium has ended'))
     this.#calls.clear()
+  }
+}
+
+/** The line to one page: its commands, and as events what Chromium tells of it. `gone` is the last one. */
+export class PageSession extends EventEmitter<Record<string, [params: Answer]>> {
+  readonly targetId: string
+  #chromium: Chromium
+  #id: string
+
+  constructor(chromium: Chromium, targetId: string, id: string) {
+    super()
+    this.targetId = targetId
+    this.#chromium = chromium
+    this.#id = id
+  }
+
+  send(method: string, params?: Params): Promise<Answer> {
+    return this.#chromium.send(method, params, this.#id)
+  }
+
+  async setWindow(bounds: { width?: number; height?: number; windowState?: string }): Promise<void> {
+    const { windowId } = await this.#chromium.send('Browser.getWindowForTarget', { targetId: this.targetId })
+    await this.#chromium.send('Browser.setWindowBounds', { windowId, bounds })
   }
 }
 

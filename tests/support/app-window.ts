@@ -27,6 +27,7 @@ export class AppWindow {
     const home = await mkdtemp(join(tmpdir(), 'vesk-window-'))
     const folder = await buildHost({ folder: join(home, 'app'), endpoints: service.endpoints, userToken: service.userToken })
     const window = new AppWindow(home, folder)
+    if (options.platform === 'darwin') await window.addEmptyFile('dist-native/vesk-services.node')
     await window.#start(options)
     return window
   }

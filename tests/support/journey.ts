@@ -1,4 +1,5 @@
 import { expect, test as base } from '@playwright/test'
+import type { LaunchOptions } from '../../dev/electron/launch.ts'
 import { type Service, startService } from '../../dev/service/index.ts'
 import { AppWindow } from './app-window.ts'
 
@@ -7,6 +8,8 @@ interface Options {
   signedIn: boolean
   /** `test.use({ now: '2026-12-24T10:00:00' })` sets the clock of page and service; it goes on from there. */
   now: string | undefined
+  /** `test.use({ shell: { platform: 'darwin' } })` says what desktop `window` finds around itself. */
+  shell: LaunchOptions
 }
 
 interface Fixtures {
@@ -19,6 +22,7 @@ interface Fixtures {
 export const test = base.extend<Options & Fixtures>({
   signedIn: [true, { option: true }],
   now: [undefined, { option: true }],
+  shell: [{}, { option: true }],
 
   service: async ({ signedIn, now }, use) => {
     const service = await startService({ signedIn, pace: 5, now: clockFrom(now) })
@@ -26,8 +30,8 @@ export const test = base.extend<Options & Fixtures>({
     await service.close()
   },
 
-  window: async ({ service }, use) => {
-    const window = await AppWindow.open(service)
+  window: async ({ service, shell }, use) => {
+    const window = await AppWindow.open(service, shell)
     await use(window)
     await window.close()
   },
