@@ -26,6 +26,10 @@ export function useNuxtApp() {
   return { $i18n: { locale, t: (key: string) => key, setLocale: async (next: string) => { locale.value = next } } }
 }
 
+export function useRoute() {
+  return route.value
+}
+
 export function useRouter() {
   return { currentRoute: route }
 }
