@@ -22,6 +22,20 @@ test.describe('on a summer day', () => {
     expect([splash.light.mode, splash.dark.mode]).toEqual(['light', 'dark'])
   })
 
+  test('the classic design has no look, and coming back brings it again', async ({ page }) => {
+    const offerNextDesign = (isOffered: boolean) => page.evaluate((available) => {
+      const { payload } = (window as unknown as { useNuxtApp: () => { payload: { state: { $sdomainConfig: { design: { available: boolean } } } } } }).useNuxtApp()
+      payload.state.$sdomainConfig.design.available = available
+    }, isOffered)
+    await page.goto('/')
+    await expect(root(page)).toHaveAttribute('data-look', 'vesk/light')
+    await offerNextDesign(false)
+    await expect(page.locator('#vesk-look')).toHaveCount(0)
+    await expect(root(page)).not.toHaveAttribute('data-theme')
+    await offerNextDesign(true)
+    await expect(root(page)).toHaveAttribute('data-look', 'vesk/light')
+  })
+
   test('a chosen look spreads, stays, and is told to the other devices once', async ({ page, service }) => {
     await page.goto('/dev/looks?look=')
     await expect(page.getByTitle('iris')).toBeVisible()

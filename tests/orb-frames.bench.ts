@@ -17,15 +17,18 @@ await page.getByRole('button').click()
 await page.waitForTimeout(2000)
 const working = await measure(page, 3000)
 await page.getByRole('button').click()
-await page.waitForTimeout(12_000)
+// On a busy machine coming to rest takes longer; staying there must not.
+for (let second = 0; second < 60 && (await measure(page, 1000)).frames; second++);
 const resting = await measure(page, 5000)
+// A blink is over in no time: what counts is what never ends.
+const endless = await page.evaluate(() => document.getAnimations().filter(({ effect, playState }) => playState === 'running' && effect?.getTiming().iterations === Infinity).length)
 await browser.close()
 await service.close()
 
 console.log(`working: ${working.frames} frames in 3 s, ${working.calls / working.frames} calls in each, ${(working.time / working.frames).toFixed(2)} ms of script`)
-console.log(`resting: ${resting.frames} frames in 5 s`)
-if (working.calls !== working.frames || resting.frames) {
-  console.error('Expected one call in a frame, and none at rest')
+console.log(`resting: ${resting.frames} frames in 5 s, ${endless} animations`)
+if (working.calls !== working.frames || resting.frames || endless) {
+  console.error('Expected one call in a frame, and nothing that moves at rest')
   process.exitCode = 1
 }
 

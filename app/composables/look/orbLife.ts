@@ -43,6 +43,7 @@ export function enterOrbLife(orb: LivingOrb): () => void {
     orbs.delete(orb)
     awake.delete(orb)
     sight?.unobserve(orb.element)
+    hidden.delete(orb.element)
     if (orbs.size === 0) listeners?.abort()
   }
 }

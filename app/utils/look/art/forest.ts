@@ -1,5 +1,5 @@
 import { fallingCss, LEAF_LAYERS } from '~/utils/look/art/falling'
-import { cornerBranches, joinLayers, type LookLayer } from '~/utils/look/art/layers'
+import { cornerBranches, joinLayers, type LookLayer, PALE_BRANCHES } from '~/utils/look/art/layers'
 import { glowingLights, type Lights, lightsLayer } from '~/utils/look/art/lights'
 import { alongTwig, place, type Twig, twigPath } from '~/utils/look/art/svg'
 
@@ -20,12 +20,12 @@ const FIREFLIES: Lights = {
 
 export const FOREST_DAY = {
   art: joinLayers(branches(DAY)),
-  css: fallingCss(fallingLeaves(['rgb(110,160,80)', 'rgb(160,175,70)', 'rgb(85,140,95)'], 'rgba(40,80,40,0.35)'), 0.42, ...LEAF_LAYERS),
+  css: PALE_BRANCHES + fallingCss(fallingLeaves(['rgb(110,160,80)', 'rgb(160,175,70)', 'rgb(85,140,95)'], 'rgba(40,80,40,0.35)'), 0.42, ...LEAF_LAYERS),
 }
 
 export const FOREST_NIGHT = {
   art: joinLayers([...branches(NIGHT), lightsLayer(FIREFLIES, 0.2)]),
-  css: fallingCss(fallingLeaves(['rgb(90,150,105)', 'rgb(120,165,110)'], 'rgba(20,40,25,0.4)'), 0.2, ...LEAF_LAYERS) + glowingLights(FIREFLIES),
+  css: PALE_BRANCHES + fallingCss(fallingLeaves(['rgb(90,150,105)', 'rgb(120,165,110)'], 'rgba(20,40,25,0.4)'), 0.2, ...LEAF_LAYERS) + glowingLights(FIREFLIES),
 }
 
 function branches({ leaf, vein, stem }: BranchColours): LookLayer[] {

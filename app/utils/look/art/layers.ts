@@ -31,6 +31,9 @@ export function cornerBranches(branch: string, width: number, height: number, bo
   ]
 }
 
+/** In windows where the branches reach under the text they step back. */
+export const PALE_BRANCHES = '@media (max-width:1200px){body::before{opacity:0.4}}'
+
 /** What stops when the user wants less motion: the layers named by these selectors. */
 export function calmRules(...selectors: string[]): string {
   const names = selectors.join(',')

@@ -1,5 +1,5 @@
 import { fallingCss, PETAL_LAYERS } from '~/utils/look/art/falling'
-import { cornerBranches, joinLayers, type LookLayer } from '~/utils/look/art/layers'
+import { cornerBranches, joinLayers, type LookLayer, PALE_BRANCHES } from '~/utils/look/art/layers'
 import { glowingLights, type Lights, lightsLayer } from '~/utils/look/art/lights'
 import { place, type Point, type Twig, twigPath } from '~/utils/look/art/svg'
 
@@ -35,12 +35,12 @@ const LANTERNS: Lights = {
 
 export const SAKURA_BLOOM = {
   art: joinLayers(branches(BLOOM)),
-  css: fallingCss(petals(['rgb(255,175,200)', 'rgb(255,200,215)'], 'rgba(230,120,150,0.5)'), 0.7, ...PETAL_LAYERS),
+  css: PALE_BRANCHES + fallingCss(petals(['rgb(255,175,200)', 'rgb(255,200,215)'], 'rgba(230,120,150,0.5)'), 0.7, ...PETAL_LAYERS),
 }
 
 export const SAKURA_DUSK = {
   art: joinLayers([...branches(DUSK), lightsLayer(LANTERNS, 0.2)]),
-  css: fallingCss(petals(['rgb(255,190,210)', 'rgb(255,170,195)'], 'rgba(255,150,180,0.4)'), 0.32, ...PETAL_LAYERS) + glowingLights(LANTERNS),
+  css: PALE_BRANCHES + fallingCss(petals(['rgb(255,190,210)', 'rgb(255,170,195)'], 'rgba(255,150,180,0.4)'), 0.32, ...PETAL_LAYERS) + glowingLights(LANTERNS),
 }
 
 function branches({ petal, heart, bud, twig }: BranchColours): LookLayer[] {
