@@ -1,6 +1,7 @@
 import { i18n } from './app/utils/shell/i18n-settings'
 import { createCookieStore } from './app/utils/shell/cookie-store'
 import { version } from './package.json'
+import { noteFirstScreen } from './scripts/first-screen'
 
 // Before all else in the page: the router and the texts already read cookies when they start.
 const cookieScript = `(() => {
@@ -57,6 +58,7 @@ export default defineNuxtConfig({
   },
 
   hooks: {
+    'build:manifest': noteFirstScreen,
     // Pages for developers are part of a build only on demand.
     'pages:extend': (pages) => {
       if (process.env.VESK_DEV_PAGES) return

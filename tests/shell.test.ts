@@ -1,6 +1,5 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import { storeFile } from '../dev/service/areas/files.ts'
 import { showToasts } from './support/interface.ts'
@@ -48,17 +47,6 @@ test('in the app window links open outside and downloads are saved where the use
   expect(await readFile(path, 'utf8')).toBe('Итоги')
   await toast.getByRole('button', { name: 'Показать в папке' }).click()
   await expect.poll(() => desktop.handedOver()).toContain(`showItemInFolder ${path}`)
-})
-
-test('the first screen costs less than 300 KB of script', async ({ page }) => {
-  const sizes: Promise<number>[] = []
-  page.on('response', (response) => {
-    if (response.request().resourceType() === 'script') sizes.push(response.body().then((body) => gzipSync(body).length))
-  })
-  await page.goto('/', { waitUntil: 'networkidle' })
-  const total = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
-  expect(total).toBeGreaterThan(50_000)
-  expect(total).toBeLessThan(300 * 1024)
 })
 
 test('a signed-in user has no use for the sign-in page, and Back does not lead to it', async ({ page }) => {

@@ -12,10 +12,19 @@ export interface ProductList {
 /** What the service offers: the main chat and its like. Loaded once for each user, none while unknown. */
 export function useProducts() {
   const user = useUserState()
-  const { data, status } = useAsyncData('products', async () => {
-    const answer = await $fetch<{ data: ProductList }>('/products', buildApiOptions())
-    return answer.data
-  }, { watch: [() => user.value.id], default: () => null, dedupe: 'defer' })
+  const data = useState<ProductList | null>('products', () => null)
+  const status = useState<'pending' | 'success' | 'error'>('productsStatus', () => 'pending')
+  const loadedFor = useState<number | null>('productsUser', () => null)
+
+  watch(() => user.value.id, async (id) => {
+    if (loadedFor.value === id) return
+    loadedFor.value = id
+    status.value = 'pending'
+    const answer = await $fetch<{ data: ProductList }>('/products', buildApiOptions()).catch(() => null)
+    if (loadedFor.value !== id) return
+    data.value = answer?.data ?? null
+    status.value = answer ? 'success' : 'error'
+  }, { immediate: true })
 
   const chatPath = computed(() => {
     const chat = data.value?.products.find(({ key }) => key === 'chat')
