@@ -1,6 +1,6 @@
 import { initUser } from '~/composables/shell/initUser'
+import { startForUser } from '~/composables/shell/startForUser'
 import { useServiceUnavailable } from '~/composables/shell/useServiceUnavailable'
-import { useChatsStore } from '~/stores/chats'
 
 /** Goes on where the pause began: nothing typed or opened is lost. False when the service is still down. */
 export async function resumeInterface(): Promise<boolean> {
@@ -12,7 +12,6 @@ export async function resumeInterface(): Promise<boolean> {
   const router = useRouter()
   await router.replace({ ...router.resolve(router.currentRoute.value.fullPath), force: true })
 
-  const chats = useChatsStore()
-  void (chats.initialized ? chats.refresh() : chats.refreshInitial())
+  startForUser()
   return true
 }
