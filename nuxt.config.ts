@@ -71,7 +71,8 @@ export default defineNuxtConfig({
 
   css: ['~/assets/main.css'],
   ui: { fonts: false, colorMode: false },
-  icon: { provider: 'none', clientBundle: { scan: true, sizeLimitKb: 512 } },
+  // Records name icons, too, not only templates.
+  icon: { provider: 'none', clientBundle: { scan: { globInclude: ['**/*.{vue,ts}'] }, sizeLimitKb: 512 } },
   i18n,
 
   experimental: {
