@@ -7,7 +7,7 @@ import { hasCode } from '../files/regular.ts'
 import { runGit } from '../git.ts'
 import { atOnce } from '../util/at-once.ts'
 import { Modes } from './modes.ts'
-import type { ShadowRepository } from './shadow.ts'
+import { isTimeout, type ShadowRepository } from './shadow.ts'
 
 /** Larger files are left out. */
 const MAX_FILE_BYTES = 20 * 1024 * 1024
@@ -27,16 +27,16 @@ export interface Recorded {
 
 /** Records the files of the folder as they are now, those of repositories inside it included. */
 export async function recordFolder(shadow: ShadowRepository): Promise<Recorded> {
-  await shadow.prepare()
   for (let attempt = 1; ; attempt++) {
-    const skipped = await readFolder(shadow).catch(async (error) => {
-      if (attempt === ATTEMPTS) throw error
+    await shadow.prepare()
+    try {
+      const skipped = await readFolder(shadow)
+      return { tree: (await shadow.run(['write-tree'])).trim(), skipped }
+    } catch (error) {
+      if (attempt === ATTEMPTS || isTimeout(error)) throw error
       // The index is only a memory: without it everything is read again.
       await rm(join(shadow.dir, 'index'), { force: true })
-      await shadow.prepare()
-      return undefined
-    })
-    if (skipped) return { tree: (await shadow.run(['write-tree'])).trim(), skipped }
+    }
   }
 }
 
@@ -46,8 +46,8 @@ export async function recordHidden(shadow: ShadowRepository, paths: string[]): P
   return (await shadow.run(['write-tree'])).trim()
 }
 
-/** What was left out, or undefined when a repository appeared in the middle of it. */
-async function readFolder(shadow: ShadowRepository): Promise<string[] | undefined> {
+/** Brings the index up to date; gives what was left out. */
+async function readFolder(shadow: ShadowRepository): Promise<string[]> {
   await shadow.writeExcludes()
   const others = await listOthers(shadow)
   const [changed, hidden, kept] = await Promise.all([
@@ -55,21 +55,21 @@ async function readFolder(shadow: ShadowRepository): Promise<string[] | undefine
     shadow.paths(['ls-files', '-z', '--ignored', '--cached', '--exclude-standard']),
     listKept(shadow.root),
   ])
-  const { leftOut, skipped } = await judge(shadow, [...others, ...changed, ...kept])
-  await forget(shadow, [...hidden.filter((path) => !kept.has(path)), ...leftOut])
+  const { leftOut, noFiles, skipped } = await judge(shadow, [...others, ...changed, ...kept])
+  await forget(shadow, [...hidden.filter((path) => !kept.has(path)), ...leftOut, ...noFiles])
   await shadow.writeExcludes(leftOut)
 
   const isBulk = others.length + changed.length > MANY_FILES
   const settings = isBulk ? ['-c', 'core.bigFileThreshold=1', '-c', 'core.compression=1'] : []
   const { code, stderr } = await shadow.try([...settings, 'add', '--all', '--ignore-errors', '--', '.'])
-  if (stderr.includes('embedded git repository') || stderr.includes('does not have a commit checked out')) return undefined
+  if (/embedded git repository|does not have a commit/.test(stderr)) fail('internal', 'git add: в папке появился репозиторий')
   for (const [, directory] of stderr.matchAll(/^warning: could not open directory '(.+?)\/?':/gm)) skipped.push(directory!)
   if (code !== 0) {
     const missing = await shadow.paths(['ls-files', '-z', '--others', '--modified', '--exclude-standard'])
     if (!missing.length) fail('internal', `git add: ${stderr.trim().split('\n').at(-1)!.slice(0, 500) || 'ошибка'}`)
     skipped.push(...missing)
   }
-  await take(shadow, kept.difference(new Set(leftOut)))
+  await take(shadow, kept.difference(new Set([...leftOut, ...noFiles])))
   return [...new Set(skipped)].sort()
 }
 
@@ -94,9 +94,19 @@ async function listOthers(shadow: ShadowRepository): Promise<string[]> {
   }
 }
 
-async function judge(shadow: ShadowRepository, paths: string[]): Promise<{ leftOut: string[]; skipped: string[] }> {
+interface Judgement {
+  /** Files that stay out of the record. */
+  leftOut: string[]
+  /** Paths that hold no file (any more). */
+  noFiles: string[]
+  /** What the user is told was left out. */
+  skipped: string[]
+}
+
+async function judge(shadow: ShadowRepository, paths: string[]): Promise<Judgement> {
   const modes = await Modes.load(shadow.dir)
   const leftOut: string[] = []
+  const noFiles: string[] = []
   const skipped: string[] = []
   const look = async (path: string) => {
     const abs = join(shadow.root, path)
@@ -114,11 +124,13 @@ async function judge(shadow: ShadowRepository, paths: string[]): Promise<{ leftO
       if (isReadable && stats.size <= MAX_FILE_BYTES) return modes.note(path, stats.mode)
       leftOut.push(path)
       skipped.push(path)
+    } else if (!stats.isSymbolicLink()) {
+      noFiles.push(path)
     }
   }
   await atOnce(64, new Set(paths), look)
   await modes.save()
-  return { leftOut, skipped }
+  return { leftOut, noFiles, skipped }
 }
 
 async function take(shadow: ShadowRepository, paths: Iterable<string>): Promise<void> {

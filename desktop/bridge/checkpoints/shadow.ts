@@ -1,6 +1,6 @@
 import { mkdir, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { fail } from '../errors.ts'
+import { fail, ToolFailure } from '../errors.ts'
 import { readRegularFile } from '../files/regular.ts'
 import { gitBinary } from '../git.ts'
 import { checkpointsDir } from '../paths.ts'
@@ -79,7 +79,7 @@ export class ShadowRepository {
     const result = await execCommand(git, [...SETTINGS, ...args], {
       cwd: this.root, input, timeoutMs, maxOutputBytes: MAX_OUTPUT_BYTES, env: { ...this.env(), ...env },
     })
-    if (result.timedOut) fail('internal', 'Снапшот папки не успел за отведённое время')
+    if (result.timedOut) fail('internal', 'Снапшот папки не успел за отведённое время', { timeoutMs })
     return result
   }
 
@@ -119,4 +119,9 @@ export class ShadowRepository {
     const stale = [...top.filter((name) => /\.lock$|^staging-/.test(name)), ...refs.filter((name) => name.endsWith('.lock')).map((name) => join('refs', name))]
     await Promise.all(stale.map((name) => rm(join(this.dir, name), { recursive: true, force: true })))
   }
+}
+
+/** Another try would take as long. */
+export function isTimeout(error: unknown): boolean {
+  return error instanceof ToolFailure && error.details?.timeoutMs !== undefined
 }
