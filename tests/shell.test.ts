@@ -49,6 +49,20 @@ test('in the app window links open outside and downloads are saved where the use
   await expect.poll(() => desktop.handedOver()).toContain(`showItemInFolder ${path}`)
 })
 
+test('on the app\'s own scheme the shell page brings its cookies along', async () => {
+  const html = await readFile(join(import.meta.dirname, '../.output/public/200.html'), 'utf8')
+  const [, firstScript] = /<script>([^]*?)<\/script>/.exec(html)!
+  const storage = () => {
+    const values = new Map<string, string>()
+    return { getItem: (key: string) => values.get(key) ?? null, setItem: (key: string, value: string) => { values.set(key, value) } }
+  }
+  const page = { cookie: '' }
+  new Function('location', 'localStorage', 'sessionStorage', 'document', firstScript!)({ protocol: 'app:' }, storage(), storage(), page)
+  page.cookie = 'user_token=1%7Csecret; max-age=60; path=/; secure'
+  page.cookie = 'sidebarPinned=false'
+  expect(page.cookie).toBe('user_token=1%7Csecret; sidebarPinned=false')
+})
+
 test('a signed-in user has no use for the sign-in page, and Back does not lead to it', async ({ page }) => {
   await page.goto('/assistants')
   await page.goto('/login')
