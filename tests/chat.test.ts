@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { chatOf, chats, makeChat } from '../dev/service/areas/chats.ts'
 import { answerNextWith } from '../dev/service/areas/conversation.ts'
 import type { Service } from '../dev/service/index.ts'
-import { textOf } from '../dev/service/turns.ts'
+import { newTurn, text, textOf } from '../dev/service/turns.ts'
 import { expect, test } from './support/journey.ts'
 
 test('a question is answered word by word in the browser', async ({ page, service }) => {
@@ -66,6 +66,24 @@ test('a text added to a running reply is offered until the service takes it', as
   await expect(answers(page)).toContainText(['И покороче'])
 })
 
+test('a text that found no place in the reply becomes the next question', async ({ page, service }) => {
+  await openChat(page, service)
+  const pause = Promise.withResolvers<void>()
+  answerNextWith(service, async (reply) => {
+    await reply.say('Первый ответ.')
+    await pause.promise
+  })
+  answerNextWith(service, async (reply) => { await reply.say('Второй ответ.') })
+  await ask(page, 'Начинай')
+  await expect(page.getByText('Первый ответ.')).toBeVisible()
+  service.reply('POST /chats/:id/inject', 409, {}, {}, 4)
+  await ask(page, 'А ещё?')
+  await service.whenAsked('POST /chats/:id/inject')
+  pause.resolve()
+  await expect(answers(page)).toHaveText(['Первый ответ.', 'Второй ответ.'])
+  await expect(page.locator('[data-role=user]')).toHaveText(['Начинай', 'А ещё?'])
+})
+
 test('a stop that the service does not hear is told, and the reply goes on', async ({ page, service }) => {
   await openChat(page, service)
   const pause = Promise.withResolvers<void>()
@@ -93,6 +111,27 @@ test('a turn that another device starts appears here', async ({ page, service })
   await askFromElsewhere(service, chat, 'С телефона')
   await expect(page.getByText('С телефона', { exact: true })).toBeVisible()
   await expectWhole(page, service, chat)
+})
+
+test('a link to an old turn loads back to it and marks the words', async ({ page, service }) => {
+  const chat = makeChat(service)
+  for (let id = 1; id <= 50; id++) {
+    const answer = `${'Строка\n'.repeat(8)}${id === 3 ? 'Новогодняя ЁЛКА' : 'Ответ'} ${id}`
+    chat.turns.push({ ...newTurn(id, [text(`Вопрос ${id}`)], new Date(0).toISOString()), status: 'completed', output: [text(answer)] })
+  }
+  chats(service).push(chat)
+  await page.goto(`/chat/${chat.id}?turn=3&in=answer&hl=елка`)
+  await expect(page.locator('[data-turn-id="3"][data-turn-part=answer]')).toBeInViewport()
+  await expect(page).toHaveURL(`/chat/${chat.id}`)
+  expect(await page.evaluate(() => [...CSS.highlights.get('chat-search-hit') ?? []].map(String))).toEqual(['ЁЛКА'])
+  expect(service.asked('GET /chats/:id/turns').map(({ query }) => query.from_id)).toEqual(['31', '11'])
+})
+
+test('a chat that is deleted elsewhere leaves the screen', async ({ page, service }) => {
+  const chat = await openChat(page, service)
+  await expect.poll(() => service.listeners('user.1')).toBe(1)
+  service.push('user.1', 'chat.deleted', { chat })
+  await expect(page).toHaveURL('/')
 })
 
 test.describe('news while the tab was hidden', () => {
@@ -195,8 +234,8 @@ async function followTo(page: Page, path: string) {
   }, path)
 }
 
-async function ask(page: Page, text: string) {
-  await page.getByRole('textbox').fill(text)
+async function ask(page: Page, question: string) {
+  await page.getByRole('textbox').fill(question)
   await page.keyboard.press('Enter')
 }
 
@@ -204,10 +243,10 @@ function answers(page: Page) {
   return page.locator('[data-role=assistant]')
 }
 
-async function askFromElsewhere(service: Service, chat: string, text: string) {
+async function askFromElsewhere(service: Service, chat: string, question: string) {
   await fetch(`${service.endpoints.host.chatUrl}/chats/${chat}/messages`, {
     method: 'POST', headers: { 'Authorization': `Bearer ${service.userToken}`, 'Content-Type': 'application/json' },
-    body: JSON.stringify({ input: [{ type: 'text', text }] }),
+    body: JSON.stringify({ input: [text(question)] }),
   })
 }
 

@@ -20,28 +20,48 @@ export function turnOfReply(messages: ChatMessage[], reply: ChatMessage, turns: 
   const shown = messages.flatMap((message, index) => message.role === 'assistant' && message.turnId !== undefined ? [{ id: message.turnId, index }] : [])
   const after = Math.max(0, ...shown.filter(({ index }) => index < place).map(({ id }) => id))
   const before = Math.min(Infinity, ...shown.filter(({ index }) => index > place).map(({ id }) => id))
-  return turns.findLast((turn) => turn.id > after && turn.id < before && (turn.id === question?.turnId || asks(turn, question)))
+  const unshown = turns.filter(({ id }) => id > after && id < before)
+  return unshown.findLast((turn) => turn.id === question?.turnId || asks(turn, question))
+    // A reply that has begun has its turn, also where the service keeps the question in other words.
+    ?? (reply.streaming && reply.content.length ? unshown.at(-1) : undefined)
+}
+
+/** Tells every reply its turn, from the newest on, so that none of them counts as missing later. */
+export function identifyReplies(messages: ChatMessage[], turns: ChatTurn[]): Map<ChatMessage, ChatTurn> {
+  const found = new Map<ChatMessage, ChatTurn>()
+  for (const reply of messages.filter(({ role }) => role === 'assistant').reverse()) {
+    const turn = turnOfReply(messages, reply, turns)
+    if (!turn) continue
+    found.set(reply, turn)
+    noteTurn(messages, reply, turn.id)
+  }
+  return found
+}
+
+/** A question and its reply belong to one turn. */
+export function noteTurn(messages: ChatMessage[], reply: ChatMessage, id: number): void {
+  reply.turnId ??= id
+  const question = questionOf(messages, reply)
+  if (question) question.turnId ??= id
 }
 
 /** Gives a reply what the service has stored of it. A turn that still runs leaves it streaming. */
 export function takeStoredReply(messages: ChatMessage[], reply: ChatMessage, turn: ChatTurn, now: string): void {
   const stored = turnsToMessages([turn]).at(-1)!
-  const isWhole = turn.status === 'completed' && stored.content.length > 0
+  const interrupted = Boolean(turn.permission_requests?.length)
+  const isWhole = interrupted || (turn.status === 'completed' && stored.content.length > 0)
   // Of a turn that was cut the service may have stored less than has already been read here.
   if (isWhole || messageText(stored).length >= messageText(reply).length) replaceContent(reply.content, stored.content)
   if (isStillRunning(turn)) Object.assign(reply, { streaming: true, time: undefined })
   else settleReply(reply, stored.time ?? now)
 
   const { contextLimited, balanceLimited, refusal, rateable, feedback } = stored
-  const interrupted = Boolean(turn.permission_requests?.length)
   Object.assign(reply, { contextLimited, balanceLimited, refusal, rateable, feedback, interrupted, variant: 'primary', limit: undefined })
   reply.retryable = !interrupted && stored.retryable
   reply.continuable = !interrupted && stored.continuable
   reply.traceId = stored.traceId ?? reply.traceId
   reply.chatEvent = stored.chatEvent ?? reply.chatEvent
-  reply.turnId = turn.id
-  const question = questionOf(messages, reply)
-  if (question) question.turnId ??= turn.id
+  noteTurn(messages, reply, turn.id)
 }
 
 /** A turn that waits for a permission has stopped, whatever its status says. */

@@ -186,7 +186,11 @@ for (let cut = 1; cut <= CUTS; cut++) {
   let page = newPage()
   await page.open()
   service.pace = 0
-  answerNextWith(service, async (reply) => { await reply.say('До обрыва.') })
+  const isStopped = random() < 0.3
+  answerNextWith(service, async (reply) => {
+    await reply.say('До обрыва.')
+    if (isStopped) await page.client.stop(chat)
+  })
   await page.ask('Первый вопрос')
 
   answerNextWith(service, playRandomly)
@@ -213,11 +217,14 @@ async function problemOf(page: OpenPage, chat: string): Promise<string | undefin
   for (let patience = 0; patience < 300; patience++) {
     await pause(5)
     if (page.isQuiet) await page.retryUnsent()
-    if (page.isQuiet && stored().every(({ status }) => status === 'completed')) break
+    if (page.isQuiet && stored().at(-1)?.status === 'completed') break
   }
   if (!page.isQuiet) return 'never came to rest'
-  const expected = turnsToMessages(stored()).flatMap(essence)
-  const shown = page.buffer.messages.flatMap(essence)
+  const [messages, history] = [page.buffer.messages, turnsToMessages(stored())]
+  if (messages.length !== history.length) return `${messages.length} messages for ${history.length}`
+  // The first reply may end with the word that it was stopped.
+  const expected = history.slice(2).flatMap(essence)
+  const shown = messages.slice(2).flatMap(essence)
   const place = expected.findIndex((piece, index) => piece !== shown[index])
   if (place >= 0) return `piece ${place}\n  service: ${expected[place]}\n  shown:   ${shown[place]}`
   return shown.length > expected.length ? `${shown.length} pieces for ${expected.length}` : undefined

@@ -16,6 +16,7 @@ export interface ReplyScene {
   /** The chat's reply that streams. */
   reply(): ChatMessage | undefined
   question(reply: ChatMessage): ChatMessage | undefined
+  noteTurn(reply: ChatMessage, id: number): void
   now(): string
   setContext(usage: ChatContextUsage | undefined): void
   rename(name: string): void
@@ -89,17 +90,10 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
     return content[positions.get(index)!] as ThinkingPart
   }
 
-  function noteTurn(reply: ChatMessage, { turn_id, turn }: EventData) {
-    const id = turn_id ?? turn?.id
-    if (typeof id !== 'number') return
-    reply.turnId ??= id
-    const question = scene.question(reply)
-    if (question) question.turnId ??= id
-  }
-
   function stopStreaming(reply: ChatMessage, data: EventData, fields: Partial<ChatMessage> = {}) {
     scene.setContext(data.turn?.metadata?.context)
-    noteTurn(reply, data)
+    const turnId = data.turn_id ?? data.turn?.id
+    if (typeof turnId === 'number') scene.noteTurn(reply, turnId)
     settleReply(reply, scene.now())
     Object.assign(reply, fields)
     endTranscribing(reply)

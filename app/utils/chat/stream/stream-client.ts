@@ -1,7 +1,7 @@
 import { changesFolderFiles } from '~/utils/chat/artifacts'
 import type { ChatMessage, ChatTurn, MessagePart, PermissionDecision, PermissionRequest, TurnContentItem } from '~/utils/chat/records'
 import { failReply, messageText } from '~/utils/chat/reply'
-import { asks, differsFromStored, isStillRunning, questionOf, takeStoredReply, turnOfReply } from '~/utils/chat/stored-reply'
+import { asks, differsFromStored, identifyReplies, isStillRunning, noteTurn, questionOf, takeStoredReply, turnOfReply } from '~/utils/chat/stored-reply'
 import type { ModelIds, SendMessageBody, StreamDependencies } from '~/utils/chat/stream/dependencies'
 import { readStream } from '~/utils/chat/stream/event-stream'
 import { createInputQueue } from '~/utils/chat/stream/input-queue'
@@ -48,6 +48,7 @@ export function createStreamClient(dependencies: StreamDependencies) {
 
   const now = () => new Date(clock.now()).toISOString()
   const replyOf = (chat: string) => store.assistantStream(chat)
+  const latestReply = (chat: string) => store.messages(chat).findLast(({ role }) => role === 'assistant')
 
   // ── Runs ─────────────────────────────────────────────────────────────
 
@@ -163,7 +164,7 @@ export function createStreamClient(dependencies: StreamDependencies) {
     const reply = replyOf(chat)
     if (signal.aborted || !reply) return 'finished'
     if (!turns) return 'unreadable'
-    const turn = turnOfReply(store.messages(chat), reply, turns)
+    const turn = identifyReplies(store.messages(chat), turns).get(reply)
     if (!turn) return 'missing'
     if (isStillRunning(turn)) return 'running'
     take(chat, reply, turn)
@@ -176,11 +177,10 @@ export function createStreamClient(dependencies: StreamDependencies) {
     takeStoredReply(store.messages(chat), reply, turn, now())
     queue.forget(chat, reply.content.flatMap((part) => part.type === 'user_input' ? [part.user_input.id] : []))
     if (turn.context) store.setContext(chat, turn.context)
-    const isLatest = store.messages(chat).findLast(({ role }) => role === 'assistant') === reply
     if (reply.interrupted) {
       shared.pendingPermissions.set(chat, { requests: turn.permission_requests! })
       store.setActivity(chat, 'waiting')
-    } else if (isLatest) shared.pendingPermissions.set(chat, undefined)
+    } else if (reply === latestReply(chat)) shared.pendingPermissions.set(chat, undefined)
   }
 
   async function readTurns(chat: string, failure: string): Promise<ChatTurn[] | undefined> {
@@ -220,14 +220,10 @@ export function createStreamClient(dependencies: StreamDependencies) {
     if (isConnected() || replyOf(chat)) return
     const turns = await readTurns(chat, 'sync with history:')
     if (!turns || isConnected() || replyOf(chat)) return
-    const messages = store.messages(chat)
-    const replies = messages.filter(({ role }) => role === 'assistant')
-    const doubted = shared.doubted.get(chat) ? replies.at(-1) : undefined
+    const doubted = shared.doubted.get(chat) && latestReply(chat)
     shared.doubted.set(chat, undefined)
-    // From the newest on, so that each turn finds its own reply.
-    for (const reply of replies.reverse()) {
-      const turn = turnOfReply(messages, reply, turns)
-      if (turn && (reply === doubted || differsFromStored(reply, turn))) take(chat, reply, turn)
+    for (const [reply, turn] of identifyReplies(store.messages(chat), turns)) {
+      if (reply === doubted || differsFromStored(reply, turn)) take(chat, reply, turn)
     }
     store.catchUp(chat, turnsToMessages(turns))
     if (replyOf(chat) && !await reconnect(chat)) await finalizeFromHistory(chat)
@@ -267,6 +263,7 @@ export function createStreamClient(dependencies: StreamDependencies) {
     if (state === 'missing') {
       // The service never got the question, or another reply shows its turn: nothing to finish this one with.
       keepUnsent(chat, reply)
+      shared.doubted.set(chat, true)
       failReply(reply, SUFFIXES.connectionLost, now())
       void store.refreshAfterTurn()
     } else if (state !== 'finished') await bringToEnd(run)
@@ -311,7 +308,8 @@ export function createStreamClient(dependencies: StreamDependencies) {
   async function retry(chat: string, models: { modelId?: number; imageGeneratorId?: number; videoGeneratorId?: number }): Promise<void> {
     const ids = chosen({ llm_model_id: models.modelId, image_generator_id: models.imageGeneratorId, video_generator_id: models.videoGeneratorId })
     const unsent = shared.unsent.get(chat)
-    if (unsent) return await hasArrived(chat) ? undefined : sendBody(chat, { ...unsent, ...ids })
+    if (unsent && !await hasArrived(chat)) return sendBody(chat, { ...unsent, ...ids })
+    if (unsent && !reopenFailed(chat)) return
     await request(chat, 'messages', messageBody({ retry: true, ...ids }), async (failure, run) => {
       const next = await recoverAfterError(run, failure)
       if (!next && !run.signal.aborted) showFailure(chat, failure)
@@ -326,7 +324,18 @@ export function createStreamClient(dependencies: StreamDependencies) {
     const state = await finishFromHistory(run)
     if (state === 'running') await bringToEnd(run)
     end(run)
-    return run.signal.aborted || state === 'running' || state === 'finished'
+    if (!run.signal.aborted && (state === 'missing' || state === 'unreadable')) return false
+    shared.unsent.set(chat, undefined)
+    return true
+  }
+
+  /** The message had arrived, but its turn failed there: that is what is tried again. */
+  function reopenFailed(chat: string): boolean {
+    const reply = latestReply(chat)
+    if (!reply?.retryable) return false
+    reopen(reply)
+    reply.content = []
+    return true
   }
 
   async function continueTurn(chat: string, models: { modelId?: number; imageGeneratorId?: number }): Promise<void> {
@@ -362,6 +371,7 @@ export function createStreamClient(dependencies: StreamDependencies) {
       if (run.signal.aborted || state === 'pending' || state === 'completed') return 'settled'
       if (state === 'running') return 'reconnect'
       store.setActivity(chat, null)
+      if (!failure.status) shared.doubted.set(chat, true)
       if (!reply) return 'settled'
       if (failure.status === 409 || failure.error === 'no_paused_turn') failReply(reply, SUFFIXES.permissionExpired, now())
       else if (!failure.status) failReply(reply, SUFFIXES.resumeFailed, now())
@@ -377,9 +387,17 @@ export function createStreamClient(dependencies: StreamDependencies) {
     shared.pendingPermissions.set(chat, undefined)
   }
 
+  /** The chat has gone on without an answer to the question. */
+  function dropPending(chat: string) {
+    if (!shared.pendingPermissions.get(chat)) return
+    shared.pendingPermissions.set(chat, undefined)
+    const reply = latestReply(chat)
+    if (reply) reply.interrupted = false
+  }
+
   function resumeReply(chat: string): ChatMessage | undefined {
     const messages = store.messages(chat)
-    const reply = messages.findLast(({ role, interrupted }) => role === 'assistant' && interrupted) ?? messages.findLast(({ role }) => role === 'assistant')
+    const reply = messages.findLast(({ role, interrupted }) => role === 'assistant' && interrupted) ?? latestReply(chat)
     store.setActivity(chat, 'running')
     if (!reply) return undefined
     reopen(reply)
@@ -456,6 +474,7 @@ export function createStreamClient(dependencies: StreamDependencies) {
     return {
       reply: () => replyOf(chat),
       question: (reply) => questionOf(store.messages(chat), reply),
+      noteTurn: (reply, id) => noteTurn(store.messages(chat), reply, id),
       now,
       setContext: (usage) => { if (usage) store.setContext(chat, usage) },
       rename: (name) => store.renameChat(chat, name),
@@ -481,12 +500,11 @@ export function createStreamClient(dependencies: StreamDependencies) {
   async function learnTurn(chat: string, reply: ChatMessage): Promise<void> {
     if (reply.turnId !== undefined) return
     const turns = await readTurns(chat, 'turn id:')
-    const turn = turns && turnOfReply(store.messages(chat), reply, turns)
-    if (turn) reply.turnId = turn.id
+    if (turns) identifyReplies(store.messages(chat), turns)
   }
 
   return {
-    open, send, retry, continueTurn, compact, resume, releasePending, seedPending, stop, abort,
+    open, send, retry, continueTurn, compact, resume, releasePending, dropPending, seedPending, stop, abort,
     reconnect, finalizeFromHistory, syncWithHistory, notifyTurnCompleted, reviveUnsent,
     isConnected,
     inject: queue.inject,

@@ -16,6 +16,7 @@ export function createTurnNotices(chat: string, { store, clock }: Pick<StreamDep
   function created({ input, event }: TurnCreated) {
     isKnown = true
     if (client.isConnected()) return
+    client.dropPending(chat)
     if (input?.length && !store.assistantStream(chat) && !client.reviveUnsent(chat, input)) {
       store.push(chat, newQuestion(contentPartsFromTurnItems(input, { asInput: true }), now()))
     }
