@@ -55,3 +55,11 @@ export function replaceContent(content: MessagePart[], next: MessagePart[]): voi
 export function voicePartOf(question: ChatMessage | undefined): VoicePart | undefined {
   return question?.content.find((part) => part.type === 'voice')
 }
+
+/** Lets a reply that had ended go on. */
+export function reopenReply(reply: ChatMessage): void {
+  Object.assign(reply, {
+    streaming: true, interrupted: false, variant: 'primary', retryable: false, continuable: false,
+    contextLimited: false, balanceLimited: false, refusal: undefined, time: undefined,
+  })
+}
