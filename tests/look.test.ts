@@ -116,7 +116,7 @@ test.describe('on New Year’s Day', () => {
   test.use({ now: '2027-01-01T09:00:00' })
 
   test('the fireworks play once, and again for who asks for them', async ({ page }) => {
-    const greeting = page.getByRole('status').filter({ hasText: 'С Новым годом!' })
+    const greeting = page.locator('.moment', { hasText: 'С Новым годом!' })
     await page.goto('/')
     await expect(greeting).toContainText('2027')
     await expect(greeting).toBeHidden({ timeout: 10_000 })

@@ -31,9 +31,9 @@ export const FOREST_NIGHT = {
 function branches({ leaf, vein, stem }: BranchColours): LookLayer[] {
   const twigs: (Twig & { width: number; leaves: number; length: number })[] = [
     { from: [0, 300], bend: [56, 178], to: [182, 108], width: 3.4, leaves: 7, length: 50 },
-    { from: [44, 218], bend: [40, 140], to: [84, 72], width: 2.2, leaves: 5, length: 40 },
-    { from: [82, 174], bend: [150, 180], to: [206, 214], width: 2, leaves: 5, length: 38 },
-    { from: [8, 284], bend: [78, 274], to: [128, 286], width: 1.8, leaves: 4, length: 34 },
+    { from: [48, 221], bend: [40, 140], to: [84, 72], width: 2.2, leaves: 5, length: 40 },
+    { from: [83, 181], bend: [150, 180], to: [206, 214], width: 2, leaves: 5, length: 38 },
+    { from: [9, 281], bend: [78, 274], to: [128, 286], width: 1.8, leaves: 4, length: 34 },
   ]
   const drawing = twigs.map((twig) => {
     const leaves = Array.from({ length: twig.leaves }, (_, index) => {

@@ -13,10 +13,10 @@ const DUSK: BranchColours = { petal: 'rgba(255,190,210,0.32)', heart: 'rgba(255,
 
 const TWIGS: (Twig & { width: number })[] = [
   { from: [0, 300], bend: [50, 196], to: [170, 142], width: 5 },
-  { from: [160, 146], bend: [208, 122], to: [240, 78], width: 2.6 },
-  { from: [54, 218], bend: [54, 146], to: [98, 82], width: 2.8 },
-  { from: [98, 176], bend: [152, 196], to: [196, 196], width: 2.4 },
-  { from: [12, 276], bend: [72, 272], to: [124, 262], width: 2.4 },
+  { from: [158, 148], bend: [208, 122], to: [240, 78], width: 2.6 },
+  { from: [54, 221], bend: [54, 146], to: [98, 82], width: 2.8 },
+  { from: [95, 186], bend: [152, 196], to: [196, 196], width: 2.4 },
+  { from: [11, 280], bend: [72, 272], to: [124, 262], width: 2.4 },
 ]
 
 /** Where, how turned, how large. */
