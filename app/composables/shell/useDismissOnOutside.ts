@@ -12,11 +12,9 @@ export function useDismissOnOutside(open: Ref<boolean>, elements: ElementRef | E
 
   function listen() {
     const { signal } = listening = new AbortController()
-    const openedAt = performance.now()
     document.addEventListener('pointerdown', (event) => {
-      const isOpening = event.timeStamp < openedAt
       const path = event.composedPath()
-      if (!isOpening && !inside.some(({ value }) => value && path.includes(value))) close()
+      if (!inside.some(({ value }) => value && path.includes(value))) close()
     }, { signal })
     // Before the focused control sees it.
     document.addEventListener('keydown', (event) => {
