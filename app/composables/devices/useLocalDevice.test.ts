@@ -4,10 +4,10 @@ import { expect, test, vi } from 'vitest'
 import type { LocalDevice } from '~/composables/devices/localDevice'
 import { answerRequests } from '~~/tests/nuxt/requests'
 
-interface Opening { status?: LocalDevice['status']; deviceId?: string | null; needsRelink?: boolean; registry?: object[] | null; userToken?: string | null }
+interface Opening { /** Hold the link and the registry's answer. */ registered?: Promise<unknown>; answered?: Promise<unknown>; status?: LocalDevice['status']; deviceId?: string | null; needsRelink?: boolean; registry?: object[] | null; userToken?: string | null }
 
 /** A freshly loaded page of the app window, over a host that keeps a link as the real one does. */
-async function open({ status = 'online', deviceId = '7', needsRelink = false, registry = [{ id: 7 }], userToken = 'token' }: Opening = {}) {
+async function open({ status = 'online', deviceId = '7', needsRelink = false, registry = [{ id: 7 }], userToken = 'token', registered, answered }: Opening = {}) {
   vi.resetModules()
   setActivePinia(createPinia())
   const { resetNuxt } = await import('~~/tests/nuxt/state')
@@ -23,7 +23,12 @@ async function open({ status = 'online', deviceId = '7', needsRelink = false, re
   const refuse = () => publish({ status: 'error', needsRelink: true })
   const commands: Record<string, () => unknown> = {
     bridge_snapshot: () => snapshot,
-    bridge_link: () => publish({ status: 'online', deviceId: '8', needsRelink: false }),
+    bridge_link: async () => {
+      if (snapshot.status === 'linking') throw 'Привязка уже идёт'
+      publish({ status: 'linking' })
+      await registered
+      return publish({ status: 'online', deviceId: '8', needsRelink: false })
+    },
     bridge_unlink: () => publish({ status: 'unlinked', deviceId: null, needsRelink: false }) && null,
   }
   const invoked: string[] = []
@@ -41,7 +46,11 @@ async function open({ status = 'online', deviceId = '7', needsRelink = false, re
 
   // The service drops the connection of a revoked device before it answers, and the host finds its token refused.
   const asked = answerRequests({
-    'GET /devices': () => { if (registry) return { data: registry }; throw new Error('offline') },
+    'GET /devices': async () => {
+      await answered
+      if (!registry) throw new Error('offline')
+      return { data: registry }
+    },
     'GET /code-bridge/devices': { devices: [] },
     'DELETE /devices/7': refuse,
     'DELETE /devices/8': refuse,
@@ -91,6 +100,25 @@ test.each<[string, Opening, number]>([
   const { device, links } = await open(opening)
   await device.autoLink()
   expect(links()).toBe(expected)
+})
+
+test.each(['before', 'while'])('a revoked computer whose token is refused %s the registry answers is linked once', async (moment) => {
+  let register = () => {}
+  let answer = () => {}
+  const registered = new Promise<void>((resolve) => { register = resolve })
+  const answered = new Promise<void>((resolve) => { answer = resolve })
+  const { device, refuse, links } = await open({ registry: [], registered, answered })
+  const started = device.autoLink()
+  await vi.waitFor(() => expect(device.snapshot.value).not.toBeNull())
+  refuse()
+  if (moment === 'before') {
+    register()
+    await vi.waitFor(() => expect(device.snapshot.value?.deviceId).toBe('8'))
+  }
+  answer()
+  register()
+  await started
+  expect([links(), device.linkError.value, device.snapshot.value?.deviceId]).toEqual([1, null, '8'])
 })
 
 test('a refused token is renewed by itself only once, and a failure says why', async () => {

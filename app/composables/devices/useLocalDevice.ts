@@ -9,6 +9,8 @@ import type { DeviceFolder } from '~~/code-protocol/device-state'
 // Once in a page's life: the host would link in circles where the service keeps refusing.
 let isSubscribed = false
 let hasRelinked = false
+/** The host refuses a second link beside the first. */
+let linking: Promise<boolean> | undefined
 
 /** This computer's link to the account. In an ordinary browser there is none, and nothing here does anything. */
 export function useLocalDevice() {
@@ -29,13 +31,17 @@ export function useLocalDevice() {
 
   function takeSnapshot(next: LocalDevice) {
     snapshot.value = next
-    if (!next.needsRelink || hasRelinked || wasUnlinked.value) return
+    if (!next.needsRelink || next.status === 'linking' || hasRelinked || wasUnlinked.value) return
     hasRelinked = true
     void link()
   }
 
   /** Links this computer to the signed-in account; false when that failed, with the reason in `linkError`. */
-  async function link(): Promise<boolean> {
+  function link(): Promise<boolean> {
+    return linking ??= linkAnew().finally(() => { linking = undefined })
+  }
+
+  async function linkAnew(): Promise<boolean> {
     if (!userToken.value) return false
     linkError.value = null
     wasUnlinked.value = false
@@ -55,7 +61,9 @@ export function useLocalDevice() {
     const device = snapshot.value
     if (!device || device.status === 'linking' || device.status === 'external') return
     const isLinked = device.deviceId && !device.needsRelink
-    if (!isLinked || await isRevoked(device.deviceId!)) await link()
+    if (isLinked && !await isRevoked(device.deviceId!)) return
+    // The host may have found its token refused meanwhile, and be linked again by now.
+    if (snapshot.value?.deviceId === device.deviceId) await link()
   }
 
   async function pickFolder(): Promise<DeviceFolder | null> {
