@@ -33,3 +33,14 @@ test('the assistant changes a file of a connected folder, and the user takes the
   await restore({ undo: [{ id: taken.undo_id, workspace_id: folder.id }] })
   expect(await readFile(list, 'utf8')).toBe('хлеб\r\nяблоки\r\n')
 })
+
+test('the rules of a connected project reach the assistant, each file followed by what it imports', async ({ window, service }) => {
+  const device = await connectedDevice(service)
+  const root = join(window.home, 'Проект')
+  await mkdir(join(root, 'docs'), { recursive: true })
+  await writeFile(join(root, 'AGENTS.md'), 'Пиши как в @docs/style.md')
+  await writeFile(join(root, 'docs/style.md'), 'Коротко.')
+  await window.desktop.answerDialog([root])
+  const folder = await window.invoke('bridge_pick_folder') as { id: string }
+  await expect.poll(() => device.instructions.get(folder.id)?.map(({ path }) => path)).toEqual(['AGENTS.md', 'docs/style.md'])
+})
