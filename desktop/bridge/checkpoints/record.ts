@@ -12,6 +12,13 @@ import { isTimeout, type ShadowRepository } from './shadow.ts'
 /** Larger files are left out. */
 const MAX_FILE_BYTES = 20 * 1024 * 1024
 
+/**
+ * New files beyond this size are recorded only while the folder's checkpoints take less than `ROOM_BYTES`
+ * and a quarter of the free disk: somebody's photographs must not fill it a second time.
+ */
+const SMALL_FILE_BYTES = 1024 * 1024
+const ROOM_BYTES = 2 * 1024 * 1024 * 1024
+
 /** From so many files on, their contents go into one pack instead of a file each. */
 const MANY_FILES = 1000
 
@@ -55,7 +62,10 @@ async function readFolder(shadow: ShadowRepository): Promise<string[]> {
     shadow.paths(['ls-files', '-z', '--ignored', '--cached', '--exclude-standard']),
     listKept(shadow.root),
   ])
-  const { leftOut, noFiles, skipped } = await judge(shadow, [...others, ...changed, ...kept])
+  const { leftOut, noFiles, skipped, sizes } = await judge(shadow, [...others, ...changed, ...kept])
+  const beyond = await findBeyondRoom(shadow, others, sizes)
+  leftOut.push(...beyond)
+  skipped.push(...beyond)
   await forget(shadow, [...hidden.filter((path) => !kept.has(path)), ...leftOut, ...noFiles])
   await shadow.writeExcludes(leftOut)
 
@@ -101,6 +111,8 @@ interface Judgement {
   noFiles: string[]
   /** What the user is told was left out. */
   skipped: string[]
+  /** Of the larger files that may go in. */
+  sizes: Map<string, number>
 }
 
 async function judge(shadow: ShadowRepository, paths: string[]): Promise<Judgement> {
@@ -108,6 +120,7 @@ async function judge(shadow: ShadowRepository, paths: string[]): Promise<Judgeme
   const leftOut: string[] = []
   const noFiles: string[] = []
   const skipped: string[] = []
+  const sizes = new Map<string, number>()
   const look = async (path: string) => {
     const abs = join(shadow.root, path)
     const stats = await lstat(abs).catch((error) => {
@@ -121,7 +134,10 @@ async function judge(shadow: ShadowRepository, paths: string[]): Promise<Judgeme
       if (isLeftover(abs)) await rm(abs, { force: true })
     } else if (stats.isFile()) {
       const isReadable = (stats.mode & 0o444) === 0o444 || await access(abs, constants.R_OK).then(() => true, () => false)
-      if (isReadable && stats.size <= MAX_FILE_BYTES) return modes.note(path, stats.mode)
+      if (isReadable && stats.size <= MAX_FILE_BYTES) {
+        if (stats.size > SMALL_FILE_BYTES) sizes.set(path, stats.size)
+        return modes.note(path, stats.mode)
+      }
       leftOut.push(path)
       skipped.push(path)
     } else if (!stats.isSymbolicLink()) {
@@ -130,7 +146,15 @@ async function judge(shadow: ShadowRepository, paths: string[]): Promise<Judgeme
   }
   await atOnce(64, new Set(paths), look)
   await modes.save()
-  return { leftOut, noFiles, skipped }
+  return { leftOut, noFiles, skipped, sizes }
+}
+
+/** The largest new files, as many as there is no room for. */
+async function findBeyondRoom(shadow: ShadowRepository, others: string[], sizes: Map<string, number>): Promise<string[]> {
+  const large = others.filter((path) => sizes.has(path)).sort((one, other) => sizes.get(one)! - sizes.get(other)!)
+  if (!large.length) return []
+  let room = Math.min(ROOM_BYTES - await shadow.size(), await shadow.freeSpace() / 4)
+  return large.filter((path) => (room -= sizes.get(path)!) < 0)
 }
 
 async function take(shadow: ShadowRepository, paths: Iterable<string>): Promise<void> {

@@ -1,4 +1,4 @@
-import { mkdir, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, realpath, rm, stat, statfs, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fail, ToolFailure } from '../errors.ts'
 import { readRegularFile } from '../files/regular.ts'
@@ -88,8 +88,20 @@ export class ShadowRepository {
     return (await this.run(args, options)).split('\0').filter(Boolean)
   }
 
+  /** In bytes, about. */
+  async size(): Promise<number> {
+    const counts = await this.run(['count-objects', '-v'])
+    return [...counts.matchAll(/^size(?:-pack)?: (\d+)$/gm)].reduce((sum, [, kibibytes]) => sum + Number(kibibytes) * 1024, 0)
+  }
+
+  async freeSpace(): Promise<number> {
+    const { bavail, bsize } = await statfs(this.dir)
+    return bavail * bsize
+  }
+
   /** Packs what has piled up; does nothing when little has. */
   async tidy(): Promise<void> {
+    await this.clearLeftovers()
     const settings = ['gc.auto=2000', 'gc.autoPackLimit=20', 'gc.autoDetach=false', 'gc.pruneExpire=now'].flatMap((setting) => ['-c', setting])
     await this.try([...settings, 'gc', '--auto', '--quiet'], { timeoutMs: GC_TIMEOUT_MS })
   }
@@ -112,12 +124,13 @@ export class ShadowRepository {
     }
   }
 
-  /** Operations of a folder come one after another: a lock that is there now belongs to a killed one. */
+  /** Operations of a folder come one after another: a lock or half a pack that is there now belongs to a killed one. */
   private async clearLeftovers(): Promise<void> {
-    const top = await readdir(this.dir)
-    const refs = await readdir(join(this.dir, 'refs'), { recursive: true })
-    const stale = [...top.filter((name) => /\.lock$|^staging-/.test(name)), ...refs.filter((name) => name.endsWith('.lock')).map((name) => join('refs', name))]
-    await Promise.all(stale.map((name) => rm(join(this.dir, name), { recursive: true, force: true })))
+    const clear = async (dir: string, isStale: RegExp) => {
+      const names = await readdir(join(this.dir, dir), { recursive: dir === 'refs' }).catch(() => [])
+      await Promise.all(names.filter((name) => isStale.test(name)).map((name) => rm(join(this.dir, dir, name), { recursive: true, force: true })))
+    }
+    await Promise.all([clear('.', /\.lock$|^staging-/), clear('refs', /\.lock$/), clear('objects/pack', /^tmp_/)])
   }
 }
 
