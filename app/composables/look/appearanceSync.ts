@@ -2,7 +2,6 @@ import { applyLook, applyRemoteLook, type ScreenPoint } from '~/composables/look
 import { lookSnapshot } from '~/composables/look/lookState'
 import { useMascotState } from '~/composables/look/mascot'
 import { motionSettings } from '~/composables/shell/springs'
-import { listenPrivately } from '~/composables/shell/useEcho'
 import { buildApiOptions } from '~/composables/shell/useRequestOptions'
 import { useUserState } from '~/composables/shell/useUserState'
 import { isNonDefaultLook, type SyncedLook } from '~/utils/look/look-state'
@@ -13,8 +12,6 @@ export interface Appearance { look: SyncedLook; mascot: MascotOutfit }
 
 export const APPEARANCE_SOURCES = ['web', 'windows', 'mac', 'linux', 'iphone', 'ipad', 'android', 'chrome']
 
-interface LiveCopy { appearance: Record<string, unknown> | null; source: string }
-
 const PAUSE = 1000
 const TOAST_ARRIVES = 420
 
@@ -22,8 +19,8 @@ let waiting: ReturnType<typeof setTimeout> | undefined
 /** The device that a copy, about to be applied, came from. */
 let liveSource: string | undefined
 let isApplying = false
-/** The last push failed: what the user sees is newer than the copy. */
-let isUnsent = false
+/** The last push of this user failed: what they see is newer than the copy. */
+let unsentOf: number | undefined
 
 export function appearanceRecord(): Appearance {
   const { eyeStyle, eyeColor, hat, face, character } = useMascotState()
@@ -45,9 +42,10 @@ export function syncAppearance(): void {
   watch([isSignedIn, () => user.value.id, () => user.value.appearance], () => {
     const source = liveSource
     liveSource = undefined
+    if (!isSignedIn.value) return stopWaiting()
     // While a change waits to be sent, the copy is older than what the user sees.
-    if (!isSignedIn.value || waiting) return
-    if (isUnsent && !source) return void push()
+    if (waiting) return
+    if (unsentOf === user.value.id && !source) return void push()
     const copy = user.value.appearance
     const record = appearanceRecord()
     if (!copy) {
@@ -56,15 +54,6 @@ export function syncAppearance(): void {
       void take(copy, source)
     }
   }, { immediate: true })
-
-  let leaveChannel = () => {}
-  watch([isSignedIn, () => user.value.id], () => {
-    leaveChannel()
-    leaveChannel = isSignedIn.value
-      ? listenPrivately(`user.${user.value.id}`, { events: { '.appearance.updated': ({ appearance, source }: LiveCopy) => acceptRemoteAppearance(appearance, source) } })
-      : () => {}
-  }, { immediate: true })
-  onScopeDispose(() => leaveChannel())
 
   watch(() => JSON.stringify(appearanceRecord()), () => {
     if (isApplying || !isSignedIn.value) return
@@ -83,25 +72,30 @@ export function syncAppearance(): void {
   })
 }
 
-async function push() {
+function stopWaiting() {
   clearTimeout(waiting)
   waiting = undefined
+}
+
+async function push() {
+  stopWaiting()
   const user = useUserState()
+  const { id } = user.value
   const appearance = appearanceRecord()
   if (isSameJson(appearance, user.value.appearance)) return
   try {
     await $fetch('/profile', { ...buildApiOptions({ method: 'PATCH', body: { appearance } }), keepalive: true })
-    isUnsent = false
-    user.value.appearance = { ...appearance }
+    unsentOf = undefined
+    if (user.value.id === id) user.value.appearance = { ...appearance }
   } catch {
     // Goes along with the next change, or once the profile can be read again.
-    isUnsent = true
+    unsentOf = id
   }
 }
 
 async function take(copy: Record<string, unknown>, source: string | undefined) {
   isApplying = true
-  isUnsent = false
+  unsentOf = undefined
   const dress = () => { if (copy.mascot) Object.assign(useMascotState(), readOutfit(copy.mascot)) }
   try {
     if (source && copy.look) {

@@ -1,4 +1,5 @@
 import { refreshPinnedWork } from '~/composables/apps/pinnedWork'
+import { acceptRemoteAppearance } from '~/composables/look/appearanceSync'
 import { usePersonaDialogs } from '~/composables/personas/usePersonaDialogs'
 import { leaveRevokedSession } from '~/composables/settings/revokedSessions'
 import { listenAsUser } from '~/composables/shell/listenAsUser'
@@ -60,6 +61,7 @@ export function useUserChannel() {
     leaveChannel = listenAsUser({
       '.chat.activity': takeActivity,
       '.chat.deleted': takeDeletion,
+      '.appearance.updated': ({ appearance, source }: { appearance: Record<string, unknown> | null; source: string }) => acceptRemoteAppearance(appearance, source),
       '.sessions.revoked': ({ sessions }: { sessions: number[] }) => leaveRevokedSession(sessions),
       '.chat-groups.updated': () => void groups.load(),
       '.pinned-work.updated': () => void refreshPinnedWork(),
