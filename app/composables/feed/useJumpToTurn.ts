@@ -13,8 +13,7 @@ export interface JumpView { scroll: () => HTMLElement | null; stick: Ref<boolean
 export interface JumpOptions {
   scroll: Ref<HTMLElement | null>
   messages: () => ChatMessage[]
-  stickToBottom: Ref<boolean>
-  refreshStick: () => void
+  holdStick: () => () => void
   reachedStart: Ref<boolean>
   loadingOlder: Ref<boolean>
   loadOlder: () => Promise<void>
@@ -29,18 +28,22 @@ export function useJumpToTurn(list: JumpOptions) {
   /** A screen with a scroller of its own lends it here. */
   const jumpView = shallowRef<JumpView | null>(null)
   const scroller = () => jumpView.value?.scroll() ?? list.scroll.value
-  const refresh = () => jumpView.value ? jumpView.value.refresh() : list.refreshStick()
 
   async function consumeQuery(): Promise<void> {
     const { turn: turnText, in: part, hl, ...query } = route.query
     const turn = Number(turnText)
     if (!turnText || !Number.isInteger(turn) || turn <= 0) return
     await router.replace({ query, hash: route.hash })
-    ;(jumpView.value?.stick ?? list.stickToBottom).value = false
+    const arrived = jumpView.value ? leaveEnd(jumpView.value) : list.holdStick()
     await loadUntil(turn)
     await nextTick()
     for (let frame = 0; frame < 3; frame++) await new Promise((resolve) => requestAnimationFrame(resolve))
-    show(turn, part === 'question' || part === 'answer' ? part : undefined, typeof hl === 'string' ? hl : '')
+    const element = scroller()
+    const place = part === 'question' || part === 'answer' ? `[data-turn-part="${part}"]` : ''
+    const target = element?.querySelector<HTMLElement>(`[data-turn-id="${turn}"]${place}`)
+    if (!element || !target) return arrived()
+    afterScrolling(element, arrived)
+    show(element, target, typeof hl === 'string' ? hl : '')
   }
 
   async function loadUntil(turn: number): Promise<void> {
@@ -69,11 +72,7 @@ export function useJumpToTurn(list: JumpOptions) {
     })
   }
 
-  function show(turn: number, part: string | undefined, text: string): void {
-    const element = scroller()
-    const target = element?.querySelector<HTMLElement>(`[data-turn-id="${turn}"]${part ? `[data-turn-part="${part}"]` : ''}`)
-    if (!element || !target) return refresh()
-    afterScrolling(element, refresh)
+  function show(element: HTMLElement, target: HTMLElement, text: string): void {
     const range = text ? findTextRange(target, text) : null
     if (range && highlight(range)) {
       const [match, view] = [range.getBoundingClientRect(), element.getBoundingClientRect()]
@@ -87,6 +86,11 @@ export function useJumpToTurn(list: JumpOptions) {
   watch(() => route.query.turn, (turn) => { if (turn) void consumeQuery() })
 
   return { consumeQuery, jumpView }
+}
+
+function leaveEnd({ stick, refresh }: JumpView): () => void {
+  stick.value = false
+  return refresh
 }
 
 /** False where the web view has no named highlights. */

@@ -11,13 +11,24 @@ export function useStickToBottom(messages: () => ChatMessage[]) {
   const stickToBottom = ref(true)
   /** Our own scrolling says nothing about what the reader wants. */
   let isScrolling = false
+  let isHeld = false
 
   function refreshStick() {
     stickToBottom.value = isNearBottom(scroll.value)
   }
 
   function onScrollList() {
-    if (!isScrolling) refreshStick()
+    if (!isScrolling && !isHeld) refreshStick()
+  }
+
+  /** Leaves the end alone until released: the list is being taken somewhere else, past its end perhaps. */
+  function holdStick(): () => void {
+    stickToBottom.value = false
+    isHeld = true
+    return () => {
+      isHeld = false
+      refreshStick()
+    }
   }
 
   function scrollToBottomSoon() {
@@ -66,7 +77,7 @@ export function useStickToBottom(messages: () => ChatMessage[]) {
     })
   })
 
-  return { scroll, scrollY, stickToBottom, scrollToBottomSoon, scrollToBottomSmooth, onScrollList, refreshStick }
+  return { scroll, scrollY, stickToBottom, scrollToBottomSoon, scrollToBottomSmooth, onScrollList, refreshStick, holdStick }
 }
 
 export function isNearBottom(list: HTMLElement | null, threshold = NEAR): boolean {
