@@ -7,7 +7,7 @@ import {
 import { redactText } from '../../code-protocol/redaction.ts'
 import { openRegularFile, readBytes } from './files/regular.ts'
 import { isDeniedPath } from './security/deny-list.ts'
-import { isInside } from './security/path-scope.ts'
+import { isInside } from './security/inside.ts'
 
 /** A rule file that may be read. */
 export interface RuleCandidate {

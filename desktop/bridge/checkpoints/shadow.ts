@@ -4,6 +4,7 @@ import { fail, ToolFailure } from '../errors.ts'
 import { readRegularFile } from '../files/regular.ts'
 import { gitBinary } from '../git.ts'
 import { checkpointsDir } from '../paths.ts'
+import { ownDataIn } from '../security/own-data.ts'
 import { realpathAllowingMissing } from '../security/path-scope.ts'
 import { execCommand, type ExecResult } from '../util/exec.ts'
 import type { Workspace } from '../workspace.ts'
@@ -60,10 +61,10 @@ export class ShadowRepository {
     await this.clearLeftovers()
   }
 
-  /** What git passes over here: the user's own list for this repository, and `leftOut`. */
+  /** What git passes over here: the user's own list for this repository, the app's data and `leftOut`. */
   async writeExcludes(leftOut: string[] = []): Promise<void> {
-    const own = await realpath(join(this.root, '.git/info/exclude')).then(readRegularFile).catch(() => undefined)
-    const lines = leftOut.map((path) => `/${path.replace(/[\\*?[\]!#]|\s$/g, '\\$&')}`)
+    const own = await realpath(join(this.root, '.git/info/exclude')).then((path) => readRegularFile(path)).catch(() => undefined)
+    const lines = [...ownDataIn(this.root), ...leftOut].map((path) => `/${path.replace(/[\\*?[\]!#]|\s$/g, '\\$&')}`)
     await writeFile(join(this.dir, 'info/exclude'), `${own?.toString() ?? ''}\n${lines.join('\n')}\n`)
   }
 

@@ -38,11 +38,12 @@ export async function isAt(handle: FileHandle, path: string): Promise<boolean> {
   return actual.toLowerCase() === path.toLowerCase()
 }
 
-export async function readRegularFile(path: string): Promise<Buffer | undefined> {
+/** The whole file, or its first bytes. */
+export async function readRegularFile(path: string, maxBytes = Infinity): Promise<Buffer | undefined> {
   const file = await openRegularFile(path)
   if (!file) return undefined
   try {
-    return await file.handle.readFile()
+    return await (file.stats.size > maxBytes ? readBytes(file.handle, maxBytes) : file.handle.readFile())
   } finally {
     await file.handle.close()
   }

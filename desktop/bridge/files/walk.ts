@@ -2,7 +2,8 @@ import type { Dirent } from 'node:fs'
 import { readdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isDeniedPath } from '../security/deny-list.ts'
-import { isInside } from '../security/path-scope.ts'
+import { isInside } from '../security/inside.ts'
+import { isOwnData } from '../security/own-data.ts'
 import type { Workspace } from '../workspace.ts'
 
 export interface WalkEntry {
@@ -67,8 +68,8 @@ export async function isReached(workspace: Workspace, rel: string): Promise<bool
   return !await isHidden(workspace, rel, false)
 }
 
-async function isHidden({ ignore }: Workspace, rel: string, isDir: boolean): Promise<boolean> {
-  return isDeniedPath(rel) || ignore.isIgnored(rel, isDir)
+async function isHidden({ root, ignore }: Workspace, rel: string, isDir: boolean): Promise<boolean> {
+  return isDeniedPath(rel) || isOwnData(root, rel) || ignore.isIgnored(rel, isDir)
 }
 
 async function readDirectory(path: string): Promise<Dirent[]> {

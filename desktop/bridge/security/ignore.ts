@@ -6,6 +6,10 @@ import { compile, globToRegExpSource, type Pattern } from './glob.ts'
 /** In a directory the rules of the later file win. */
 export const IGNORE_FILES = ['.gitignore', '.veskignore']
 
+/** Beyond these, nobody wrote the rules by hand. */
+const MAX_FILE_BYTES = 1024 * 1024
+const MAX_LINE_CHARS = 4096
+
 export interface IgnoreRule {
   /** Tested against a path relative to the directory of the rule's file. */
   re: Pattern
@@ -61,7 +65,7 @@ export class IgnoreStore {
 export async function loadRules(dir: string): Promise<IgnoreRule[]> {
   const rules: IgnoreRule[] = []
   for (const name of IGNORE_FILES) {
-    const content = await realpath(join(dir, name)).then(readRegularFile).catch(() => undefined)
+    const content = await realpath(join(dir, name)).then((path) => readRegularFile(path, MAX_FILE_BYTES)).catch(() => undefined)
     for (const line of content?.toString('utf8').split('\n') ?? []) {
       const rule = parseLine(line)
       if (rule) rules.push(rule)
@@ -72,7 +76,7 @@ export async function loadRules(dir: string): Promise<IgnoreRule[]> {
 
 export function parseLine(line: string): IgnoreRule | undefined {
   let text = line.replace(/\r$/, '')
-  if (/^\s*(#|$)/.test(text)) return undefined
+  if (text.length > MAX_LINE_CHARS || /^\s*(#|$)/.test(text)) return undefined
   while (/\s$/.test(text) && text.at(-2) !== '\\') text = text.slice(0, -1)
   const negate = text.startsWith('!')
   if (negate) text = text.slice(1)

@@ -1,8 +1,10 @@
 import { realpath } from 'node:fs/promises'
-import { dirname, isAbsolute, join, posix, relative } from 'node:path'
+import { dirname, join, posix, relative } from 'node:path'
 import { fail } from '../errors.ts'
 import { hasCode } from '../files/regular.ts'
 import { isDeniedPath } from './deny-list.ts'
+import { isInside } from './inside.ts'
+import { isOwnData } from './own-data.ts'
 
 export interface ResolvedPath {
   /** The real path: every link of its existing part followed. */
@@ -28,7 +30,7 @@ export async function resolvePath(root: string, raw?: string): Promise<ResolvedP
   const { real, exists } = await realpathAllowingMissing(joined)
   if (!isInside(root, real)) deny(`${OUTSIDE} (симлинк наружу)`)
   const rel = relative(root, real)
-  if (isDeniedPath(rel)) deny(DENIED)
+  if (isDeniedPath(rel) || isOwnData(root, rel)) deny(DENIED)
   return { abs: real, rel, exists }
 }
 
@@ -54,9 +56,4 @@ export async function realpathAllowingMissing(abs: string): Promise<{ real: stri
     if (path === dirname(path)) return { real: abs, exists: false }
     missing.unshift(relative(dirname(path), path))
   }
-}
-
-export function isInside(root: string, candidate: string): boolean {
-  const path = relative(root, candidate)
-  return path !== '..' && !path.startsWith('../') && !isAbsolute(path)
 }

@@ -1,9 +1,12 @@
 import { mkdir, symlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { connectedFolder, inTurnOf } from '../device.fixture.ts'
 import { testFolder } from '../folder.fixture.ts'
+import { setDevicePaths } from '../paths.ts'
 import { isDeniedPath } from './deny-list.ts'
-import { assertRelative, isInside, resolvePath } from './path-scope.ts'
+import { isInside } from './inside.ts'
+import { assertRelative, resolvePath } from './path-scope.ts'
 
 test.each([
   ['a\\b.txt', 'a/b.txt'], ['a\\..\\b', 'b'], ['./src/', 'src'], ['.', ''], ['a//b/./c', 'a/b/c'], ['..cache', '..cache'],
@@ -45,6 +48,17 @@ test('links are followed before a path is judged', async () => {
   expect(await resolvePath(root, '..cache')).toMatchObject({ rel: '..cache', exists: true })
   await expect(resolvePath(root, 'out/far.txt')).rejects.toMatchObject({ code: 'path_denied', message: 'Путь выходит за пределы папки (симлинк наружу)', details: { path: 'out/far.txt' } })
   await expect(resolvePath(root, 'harmless.txt')).rejects.toMatchObject({ code: 'path_denied', message: expect.stringContaining('запрещённом') })
+})
+
+test('the app\'s own data stays closed when the whole home folder is connected', async () => {
+  const { workspace: { root }, call } = await connectedFolder({ 'home/app/bridge/device.json': '{}', 'home/a.txt': 'a' })
+  setDevicePaths({ data: join(root, 'home/app/bridge'), runtime: join(root, 'home/app.runtime') })
+  await expect(resolvePath(root, 'home/app/bridge/device.json')).rejects.toMatchObject({ code: 'path_denied' })
+  expect((await call('find_files', { glob: '*' })).paths).toEqual(['home/a.txt'])
+
+  await call('write_file', { path: 'home/a.txt', content: 'b' }, inTurnOf('c', '1'))
+  const { changed } = await call('checkpoint_restore', { id: 'turn:c:1' })
+  expect(changed).toEqual(['home/a.txt'])
 })
 
 test('the file system\'s root holds everything', () => {

@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import { fail } from '../errors.ts'
 import { writeFileAtomic } from '../files/atomic-write.ts'
 import { matchLineEndings } from '../files/edit.ts'
-import { openRegularFile, readBytes, stateOf } from '../files/regular.ts'
+import { fileState, openRegularFile, readBytes, stateOf } from '../files/regular.ts'
 import { rememberSeen } from '../files/seen.ts'
 import { resolvePath } from '../security/path-scope.ts'
 import type { RunTool } from './context.ts'
@@ -20,7 +20,7 @@ export const writeFile: RunTool<'write_file'> = async ({ path, content, createDi
   if (bytes > limits.maxFileBytes) fail('too_large', 'Содержимое больше лимита записи', { path: target.rel, bytes, limit: limits.maxFileBytes })
 
   const exists = await isExistingFile(target)
-  let existing = { head: '', state: '' }
+  let existing = { head: '', state: await fileState(target.abs) }
   if (exists) {
     existing = await readExisting(target.abs)
     await refuseIfStale(context, target, existing.state)
