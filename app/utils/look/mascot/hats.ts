@@ -3,6 +3,8 @@ import { ACCENT, DARK, GOLD, GOLD_EDGE, RED, RED_SHADE } from '~/utils/look/masc
 export interface Hat { id: string; label: string; svg: string }
 
 const SHADE = 'rgb(0 0 0/.16)'
+/** Keeps dark things visible on a dark page. */
+const RIM = 'oklch(0.5 0.02 60)'
 const FLUFF = 'white'
 const FLUFF_SHADE = 'oklch(0.84 0.02 250)'
 
@@ -42,9 +44,9 @@ export const HATS: readonly [Hat, ...Hat[]] = [
   },
   {
     id: 'tophat', label: 'Цилиндр',
-    svg: `<g transform="rotate(9 50 6)"><ellipse cx="50" cy="6" rx="35" ry="7" fill="${DARK}"/><path d="M17 4.4Q50 15 83 4.4" fill="none" stroke="white" stroke-opacity=".16" stroke-width="1.4" stroke-linecap="round"/>`
+    svg: `<g transform="rotate(9 50 6)" stroke="${RIM}" stroke-width="1.3"><ellipse cx="50" cy="6" rx="35" ry="7" fill="${DARK}"/><path d="M17 4.4Q50 15 83 4.4" fill="none" stroke="white" stroke-opacity=".16" stroke-width="1.4" stroke-linecap="round"/>`
       + `<path d="M31 5L28.5-24Q50-29 71.5-24L69 5Q50 11 31 5Z" fill="${DARK}"/><ellipse cx="50" cy="-24.6" rx="21.4" ry="3.4" fill="oklch(0.3 0.02 60)"/>`
-      + `<path d="M30.4-3.4Q50 2.6 69.6-3.4L69 5Q50 11 31 5Z" fill="${ACCENT}"/><path d="M35-20L36.4-5" stroke="white" stroke-opacity=".2" stroke-width="3.4" stroke-linecap="round"/></g>`,
+      + `<path d="M30.4-3.4Q50 2.6 69.6-3.4L69 5Q50 11 31 5Z" fill="${ACCENT}" stroke="none"/><path d="M35-20L36.4-5" stroke="white" stroke-opacity=".2" stroke-width="3.4" stroke-linecap="round"/></g>`,
   },
   {
     id: 'bow', label: 'Бантик',
