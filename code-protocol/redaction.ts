@@ -32,18 +32,18 @@ type Find = (text: string) => Iterable<Range>
  */
 const SECRETS: [kind: string, find: Find][] = [
   ['private-key', privateKeys],
-  ['anthropic-key', matches(/\bsk-ant-[\w-]{16,}/g)],
-  ['api-key', matches(/\bsk-[\w-]{16,}/g)],
-  ['stripe-key', matches(/\b[rs]k_live_[A-Za-z0-9]{20,}/g)],
-  ['aws-key', matches(/\bA[KS]IA[A-Z0-9]{16}\b/g)],
-  ['github-token', matches(/\bgh[oprsu]_[A-Za-z0-9]{20,}\b/g)],
-  ['github-token', matches(/\bgithub_pat_\w{22,}/g)],
-  ['gitlab-token', matches(/\bglpat-[\w-]{20,}/g)],
-  ['google-key', matches(/\bAIza[\w-]{35}/g)],
-  ['telegram-token', matches(/\b\d{8,10}:AA[\w-]{30,}/g)],
-  ['slack-token', matches(/\b(?:xox[abeprs]|xapp)-[A-Za-z0-9-]{10,}/g)],
+  ['anthropic-key', words(/sk-ant-[\w-]{16,}/)],
+  ['api-key', words(/sk-[\w-]{16,}/)],
+  ['stripe-key', words(/[rs]k_live_[A-Za-z0-9]{20,}/)],
+  ['aws-key', words(/A[KS]IA[A-Z0-9]{16}\b/)],
+  ['github-token', words(/gh[oprsu]_[A-Za-z0-9]{20,}\b/)],
+  ['github-token', words(/github_pat_\w{22,}/)],
+  ['gitlab-token', words(/glpat-[\w-]{20,}/)],
+  ['google-key', words(/AIza[\w-]{35}/)],
+  ['telegram-token', words(/\d{8,10}:AA[\w-]{30,}/)],
+  ['slack-token', words(/(?:xox[abeprs]|xapp)-[A-Za-z0-9-]{10,}/)],
   // The rest of the word first: what follows is then looked at once, at the word's end.
-  ['jwt', continued(/\beyJ[\w-]{10,}/g, /\.[\w-]{10,}\.[\w-]{10,}/y)],
+  ['jwt', continued(/eyJ[\w-]{10,}/, /\.[\w-]{10,}\.[\w-]{10,}/y)],
   ['bearer', values(/bearer(?=\s)/gi, /\s+([\w.~+/=-]{16,})/y)],
   ['secret', values(
     /(?:secret|token|passwd|password|(?:api|access|private)[_-]?key|credential)[\w.-]*/gi,
@@ -62,16 +62,23 @@ function cut(text: string, kind: string, find: Find): string {
   return done ? result + text.slice(done) : text
 }
 
-function matches(pattern: RegExp): Find {
+/** What begins a word, also right behind an escaped line end, an encoded sign, a colour, or the "/bot" of Telegram's addresses. */
+function atWordStart({ source }: RegExp): RegExp {
+  return new RegExp(String.raw`(?:\b|(?<=\\[bfnrt]|%[\dA-Fa-f]{2}|\x1b\[[\d;]{0,16}[mK]|/bot))${source}`, 'g')
+}
+
+function words(pattern: RegExp): Find {
+  const word = atWordStart(pattern)
   return function* (text) {
-    for (const { 0: match, index } of text.matchAll(pattern)) yield [index, index + match.length]
+    for (const { 0: match, index } of text.matchAll(word)) yield [index, index + match.length]
   }
 }
 
-/** `head` together with the `rest` that follows it at once. */
+/** The word `head` together with the `rest` that follows it at once. */
 function continued(head: RegExp, rest: RegExp): Find {
+  const word = atWordStart(head)
   return function* (text) {
-    for (const [start, , end] of pairs(text, head, rest)) yield [start, end]
+    for (const [start, , end] of pairs(text, word, rest)) yield [start, end]
   }
 }
 
@@ -99,13 +106,30 @@ function* pairs(text: string, head: RegExp, rest: RegExp): Generator<[start: num
   }
 }
 
+/** From a first line to the next last line. Of a key that the text cuts off, the lines beside the one that is there. */
 function* privateKeys(text: string): Iterable<Range> {
-  const begin = /-----BEGIN [A-Z ]*PRIVATE KEY-----/g
-  const end = /-----END [A-Z ]*PRIVATE KEY-----/g
-  for (let found = begin.exec(text); found; found = begin.exec(text)) {
-    end.lastIndex = begin.lastIndex
-    if (!end.exec(text)) return
-    yield [found.index, end.lastIndex]
-    begin.lastIndex = end.lastIndex
+  let begun: Range[] = []
+  for (const { 0: line, 1: side, index } of text.matchAll(/-----(BEGIN|END) [A-Z ]*PRIVATE KEY-----/g)) {
+    const end = index + line.length
+    if (side === 'BEGIN') {
+      begun.push([index, end])
+      continue
+    }
+    const start = begun[0]?.[0] ?? index - besideAt(text, index, KEY_LINES_BEFORE)
+    if (begun.length || start < index) yield [start, end]
+    begun = []
   }
+  for (const [start, end] of begun) {
+    const length = besideAt(text, end, KEY_LINES_AFTER)
+    if (length) yield [start, end + length]
+  }
+}
+
+// The last line of a key can be short. Line ends may be escaped, and then no line begins with their letter.
+const KEY_LINES_BEFORE = /(?<=((?:(?<!\\)[\w+/=]{24,}(?:\s|\\+[nr])+)+(?:(?<!\\)[\w+/=]{1,23}(?:\s|\\+[nr])+)?))/y
+const KEY_LINES_AFTER = /((?:(?:\s|\\+[nr])+[\w+/=]{24,})+)/y
+
+function besideAt(text: string, index: number, lines: RegExp): number {
+  lines.lastIndex = index
+  return lines.exec(text)?.[1]!.length ?? 0
 }
