@@ -12,13 +12,13 @@ afterEach(() => { vi.useRealTimers() })
 const print = (text: string | Buffer) => progress.push('stdout', Buffer.from(text))
 
 test('output goes out 300 ms after its first piece, one text for each stream', () => {
-  progress.push('stderr', Buffer.from('!'))
+  progress.push('stderr', Buffer.from('!\n'))
   print('a')
   vi.advanceTimersByTime(299)
-  print('b')
+  print('b\n')
   expect(sent).toEqual([])
   vi.advanceTimersByTime(1)
-  expect(sent).toEqual([['stdout', 'ab'], ['stderr', '!']])
+  expect(sent).toEqual([['stdout', 'ab\n'], ['stderr', '!\n']])
   vi.advanceTimersByTime(1000)
   expect(sent).toHaveLength(2)
 })
@@ -28,27 +28,34 @@ test('of much output the end is sent, from the start of a line', () => {
   progress.flush()
   expect(sent).toEqual([['stdout', 'строка\n'.repeat(1000)]])
   print('y'.repeat(40_000))
-  progress.flush()
+  progress.close()
   expect(sent[1]![1]).toHaveLength(16_384)
 })
 
 test('a letter between two batches stays whole', () => {
   const bytes = Buffer.from('да')
   print(bytes.subarray(0, 3))
-  progress.flush()
+  vi.advanceTimersByTime(6000)
   print(bytes.subarray(3))
-  progress.flush()
+  vi.advanceTimersByTime(600)
   expect(sent.map(([, text]) => text)).toEqual(['д', 'а'])
 })
 
 test('an unfinished line waits once, so that a secret in it is seen whole', () => {
   const secret = `ghp_${'aB3'.repeat(12)}`
-  print(`one\n${secret.slice(0, 20)}`)
+  print(secret.slice(0, 20))
+  vi.advanceTimersByTime(300)
+  print(`${secret.slice(20)}\n${secret.slice(0, 20)}`)
   vi.advanceTimersByTime(300)
   print(`${secret.slice(20)}\nName: `)
-  vi.advanceTimersByTime(300)
-  vi.advanceTimersByTime(300)
-  expect(sent.map(([, text]) => text)).toEqual(['one\n', '[REDACTED:github-token]\n', 'Name: '])
+  vi.advanceTimersByTime(600)
+  expect(sent.map(([, text]) => text)).toEqual(['[REDACTED:github-token]\n', '[REDACTED:github-token]\n', 'Name: '])
+})
+
+test('no half of a secret is left where much output is cut', () => {
+  print(`ghp_${'aB3'.repeat(12)}${' '.repeat(16_360)}`)
+  progress.close()
+  expect(sent[0]![1]).not.toContain('aB3')
 })
 
 test('closing sends the rest, and nothing after it', () => {

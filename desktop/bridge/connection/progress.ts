@@ -4,12 +4,19 @@ import { utf8Boundary } from './utf8.ts'
 
 const LINE_FEED = 10
 
+interface Pending {
+  blocks: Buffer[]
+  size: number
+  /** What is left of the batch before: an unfinished line. */
+  hasWaited: boolean
+}
+
 /** Sends a running command's output in batches, each cut to its end and without secrets. */
 export class ProgressStream {
   private readonly sink: (stream: OutputStream, text: string) => void
   private readonly intervalMs: number
   private readonly maxBytes: number
-  private readonly pending: Record<OutputStream, Buffer[]> = { stdout: [], stderr: [] }
+  private readonly pending: Record<OutputStream, Pending> = { stdout: nothing(), stderr: nothing() }
   private timer: NodeJS.Timeout | undefined
   private closed = false
 
@@ -21,10 +28,11 @@ export class ProgressStream {
 
   push(stream: OutputStream, bytes: Buffer): void {
     if (this.closed) return
-    const blocks = this.pending[stream]
-    blocks.push(bytes)
+    const pending = this.pending[stream]
+    pending.blocks.push(bytes)
+    pending.size += bytes.length
     // Only the end will go out, however much a command prints until then.
-    while (sizeOf(blocks) - blocks[0]!.length > 2 * this.maxBytes) blocks.shift()
+    while (pending.size - pending.blocks[0]!.length > 2 * this.maxBytes) pending.size -= pending.blocks.shift()!.length
     this.arm()
   }
 
@@ -49,23 +57,27 @@ export class ProgressStream {
    * a secret is no longer seen, and a letter no longer read.
    */
   private send(stream: OutputStream): void {
-    const bytes = Buffer.concat(this.pending[stream])
-    const end = this.closed ? bytes.length : bytes.lastIndexOf(LINE_FEED) + 1 || utf8Boundary(bytes)
-    this.pending[stream] = end < bytes.length ? [bytes.subarray(end)] : []
-    if (!end) return
-    if (end < bytes.length) this.arm()
-    this.sink(stream, redactText(this.tail(bytes.subarray(0, end)).toString()).value)
+    const { blocks, hasWaited } = this.pending[stream]
+    if (!blocks.length) return
+    const bytes = Buffer.concat(blocks)
+    const end = this.closed ? bytes.length : bytes.lastIndexOf(LINE_FEED) + 1 || (hasWaited ? utf8Boundary(bytes) : 0)
+    const rest = bytes.subarray(end)
+    this.pending[stream] = rest.length ? { blocks: [rest], size: rest.length, hasWaited: true } : nothing()
+    // A piece of a letter that has waited before goes with its other bytes.
+    if (rest.length && (end || !hasWaited)) this.arm()
+    if (end) this.sink(stream, this.tail(redactText(bytes.toString('utf8', 0, end)).value))
   }
 
   /** The last `maxBytes`, from a line's start where there is one. */
-  private tail(bytes: Buffer): Buffer {
-    if (bytes.length <= this.maxBytes) return bytes
+  private tail(text: string): string {
+    const bytes = Buffer.from(text)
+    if (bytes.length <= this.maxBytes) return text
     const tail = bytes.subarray(-this.maxBytes)
     const lineEnd = tail.indexOf(LINE_FEED)
-    return lineEnd >= 0 && lineEnd < tail.length - 1 ? tail.subarray(lineEnd + 1) : tail
+    return (lineEnd >= 0 && lineEnd < tail.length - 1 ? tail.subarray(lineEnd + 1) : tail).toString()
   }
 }
 
-function sizeOf(blocks: Buffer[]): number {
-  return blocks.reduce((size, { length }) => size + length, 0)
+function nothing(): Pending {
+  return { blocks: [], size: 0, hasWaited: false }
 }
