@@ -157,6 +157,22 @@ test.each<[string, ErrorCode, Partial<Parameters<DeviceConnection['call']>[0]>, 
   expect(ClientMessage.safeParse(device.frames.at(-1)).error).toBeUndefined()
 })
 
+test('a tool that hangs and heeds no abort keeps no call without its answer', async () => {
+  const asked = Promise.withResolvers<void>()
+  const dispatchTool = () => {
+    asked.resolve()
+    return new Promise<never>(() => undefined)
+  }
+  const { client, device } = await connected({ workspaces: [await folder()], tools: { dispatchTool } })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => { vi.useRealTimers() })
+  const answer = device.call({ ...call, timeoutMs: 1000 })
+  await asked.promise
+  vi.advanceTimersByTime(6000)
+  expect(await answer).toMatchObject({ error: { code: 'timeout' } })
+  expect(client.busy).toBe(false)
+})
+
 test('a cancelled call says so', async () => {
   const { device } = await connected({ workspaces: [await folder()], tools: { dispatchTool: (_tool, _params, _policy, _workspace, signal) => untilAborted(signal) } })
   const cancelling = new AbortController()

@@ -29,8 +29,11 @@ export class IncomingFile {
     return this.error ?? (this.isComplete ? undefined : 'Файл передан не полностью')
   }
 
+  /** Once: the pieces are let go, so that a large file isn't kept twice. */
   read(): Buffer {
-    return Buffer.concat(this.chunks)
+    const bytes = Buffer.concat(this.chunks)
+    this.chunks = []
+    return bytes
   }
 
   private break(error: string): void {

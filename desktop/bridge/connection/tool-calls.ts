@@ -27,6 +27,8 @@ interface ToolCallsOptions {
 const MAX_MESSAGE_CHARS = 2000
 const LONGEST_TIMER_MS = 2 ** 31 - 1
 const REMEMBERED_CALLS = 1000
+/** A tool that hangs, as on a lost network drive, doesn't heed its abort: the call is answered without it. */
+const ABORT_GRACE_MS = 5000
 
 /**
  * The calls of one connection. They are answered on it or not at all: once it has ended,
@@ -54,9 +56,9 @@ export class ToolCalls {
 
   async run(message: ToolCallMessage): Promise<void> {
     const { id, tool, params, timeoutMs, context } = message
-    if (this.options.started.has(id)) return
     const file = this.incoming.get(id)
     this.incoming.delete(id)
+    if (this.options.started.has(id)) return
     const workspace = this.resolveWorkspace(context.workspaceId)
     const record: CallRecord = { id, tool, summary: summarizeCall(tool, params), workspace: 'root' in workspace ? workspace.name : '' }
 
@@ -73,11 +75,11 @@ export class ToolCalls {
       : undefined
     let failure: ProtocolError | undefined
     try {
-      const outcome = await this.options.dispatchTool(tool, params, context.policy, workspace, call.signal, {
+      const outcome = await Promise.race([call.abandoned, this.options.dispatchTool(tool, params, context.policy, workspace, call.signal, {
         approved: context.approved ?? false,
         ...(file && { input: file.read() }),
         call: { ...callFacts(context), ...(progress && { progress: (stream, chunk) => progress.push(stream, chunk) }) },
-      })
+      })])
       progress?.close()
       await this.answer(id, outcome, call.signal)
     } catch (error) {
@@ -150,7 +152,8 @@ export class StartedCalls {
 class RunningCall {
   timedOut = false
   private readonly controller = new AbortController()
-  private readonly timer: NodeJS.Timeout
+  private readonly grace = Promise.withResolvers<never>()
+  private timer: NodeJS.Timeout
 
   constructor(timeoutMs: number) {
     this.timer = setTimeout(() => {
@@ -163,7 +166,14 @@ class RunningCall {
     return this.controller.signal
   }
 
+  /** Fails when the call was aborted and still goes on. */
+  get abandoned(): Promise<never> {
+    return this.grace.promise
+  }
+
   abort(): void {
+    clearTimeout(this.timer)
+    this.timer = setTimeout(() => this.grace.reject(this.signal.reason), ABORT_GRACE_MS)
     this.controller.abort()
   }
 
