@@ -68,6 +68,15 @@ test('a failed first link leaves the computer unlinked and says why', async () =
   expect(device.snapshot().status).toBe('unlinked')
 })
 
+test('a user who signs out while the computer is being linked leaves it unlinked', async () => {
+  const { device, dataDir, link } = await startDevice()
+  const linking = link()
+  await device.unlink()
+  await expect(linking).rejects.toThrow('Привязка отменена')
+  expect(device.snapshot()).toMatchObject({ status: 'unlinked', deviceId: null })
+  await expect(stat(join(dataDir, 'device.json'))).rejects.toThrow('ENOENT')
+})
+
 test('without a key store the service is not asked for a device', async () => {
   const { device, paths } = await startDevice()
   vi.spyOn(box, 'encrypt').mockImplementationOnce(() => { throw new Error('Связка ключей недоступна') })

@@ -37,6 +37,7 @@ export class DeviceService {
   private client: BridgeClient | undefined
   private paused = false
   private linking = false
+  private unlinks = 0
   private needsRelink = false
   private lastError: string | undefined
   private lastWarning: string | undefined
@@ -94,6 +95,7 @@ export class DeviceService {
     if (this.linking) throw new Error('Привязка уже идёт')
     this.linking = true
     this.publish()
+    const { unlinks } = this
     try {
       const { fetch, target, client, box } = this.options
       const deviceName = await defaultDeviceName()
@@ -104,6 +106,11 @@ export class DeviceService {
         ...linked, deviceName, bridgeUrl: target.bridgeUrl, backUrl: target.backUrl, createdAt: new Date().toISOString(),
       }
       await this.store.saveCredentials(creds)
+      if (this.unlinks !== unlinks) {
+        // The user signed out meanwhile: that account must not reach this computer.
+        await this.store.clearCredentials()
+        throw new Error('Привязка отменена')
+      }
       this.stopClient()
       this.creds = creds
       this.needsRelink = false
@@ -121,8 +128,10 @@ export class DeviceService {
   }
 
   async unlink(): Promise<void> {
-    this.stopClient()
+    this.unlinks++
     await this.store.clearCredentials()
+    // Only now, and at once: a client that started during the wait would stay connected.
+    this.stopClient()
     this.creds = null
     this.needsRelink = false
     this.lastError = undefined
