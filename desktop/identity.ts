@@ -13,7 +13,13 @@ export interface VeskEndpoints {
   reverb: { key: string; host: string; port: string; scheme: string; path: string }
 }
 
-export interface BuildSettings { version: string; contour: 'prod' | 'dev' | 'local'; endpoints: VeskEndpoints }
+export interface BuildSettings {
+  version: string
+  contour: 'prod' | 'dev' | 'local'
+  endpoints: VeskEndpoints
+  /** In place of the usual data folder, for a service that forgets: what is kept of it would be wrong at the next start. */
+  dataFolder?: string
+}
 
 /** Written in when the host is built; a module that runs from its source has the plain settings below. */
 declare const __VESK_BUILD__: BuildSettings | undefined
@@ -34,3 +40,4 @@ export const CONTOUR = build.contour
 export const APP_ID = CONTOUR === 'prod' ? PRODUCTION_ID : `${PRODUCTION_ID}.${CONTOUR}`
 export const APP_VERSION = build.version
 export const VESK_ENDPOINTS = build.endpoints
+export const OWN_DATA_FOLDER = build.dataFolder

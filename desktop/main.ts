@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { app, ipcMain, session } from 'electron'
 import { buildAppMenu } from './app-menu.ts'
@@ -6,7 +7,7 @@ import { relaunchMode, startUpdates } from './app-updates.ts'
 import { openedAtLogin } from './autostart.ts'
 import { emit, setupIpc } from './commands.ts'
 import { startDevice, stopDevice } from './device.ts'
-import { APP_ID, APP_NAME, APP_VERSION, CONTOUR } from './identity.ts'
+import { APP_ID, APP_NAME, APP_VERSION, CONTOUR, OWN_DATA_FOLDER } from './identity.ts'
 import { createMainWindow, getMainWindow, isAppFrame, markQuitting, showMainWindow } from './main-window.ts'
 import './notifications.ts'
 import './oauth.ts'
@@ -21,14 +22,17 @@ import './system.ts'
 import { createTray, setTrayStatus } from './tray.ts'
 
 app.setName(APP_NAME)
-app.setPath('userData', join(app.getPath('appData'), APP_ID))
+const dataFolder = OWN_DATA_FOLDER ?? join(app.getPath('appData'), APP_ID)
+// The shell doesn't make it, and the first start of all could not take its lock there.
+mkdirSync(dataFolder, { recursive: true, mode: 0o700 })
+app.setPath('userData', dataFolder)
 registerAppScheme()
 listenOpenFiles()
 
 if (await isOnlyInstance()) {
   app.whenReady().then(start).catch((error: unknown) => {
     console.error('[vesk] старт не удался', error)
-    app.quit()
+    quit()
   })
 } else {
   app.quit()

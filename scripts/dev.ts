@@ -35,8 +35,8 @@ for (const name of host ? ['desktop', 'code-protocol'] : []) {
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect'] as const) process.on(signal, end)
 
 async function openHost() {
-  await buildHost({ folder, endpoints: service.endpoints, hasDevServer: true })
-  const opened = await startHost(folder, { VESK_DEV_SERVER: address })
+  const app = await buildHost({ folder: join(folder, 'app'), dataFolder: join(folder, 'data'), endpoints: service.endpoints, hasDevServer: true })
+  const opened = await startHost(app, { VESK_DEV_SERVER: address })
   opened?.ended.then(() => { if (opened === host) void end() })
   return opened
 }
@@ -51,7 +51,8 @@ async function restartHost() {
 
 async function end() {
   host?.quit()
-  await Promise.all([host?.ended, service.close(), rm(folder, { recursive: true, force: true })])
+  await Promise.all([host?.ended, service.close()])
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   process.exit()
 }
 

@@ -14,6 +14,8 @@ export interface HostOptions {
   /** Where the application folder is put together; what stood there is replaced. */
   folder: string
   endpoints: Endpoints
+  /** Where the program keeps its data, if not at its usual place. */
+  dataFolder?: string
   /** The first window is signed in. */
   userToken?: string
   contour?: BuildSettings['contour']
@@ -22,7 +24,7 @@ export interface HostOptions {
 }
 
 /** Puts a runnable application folder together from the host's source and the built interface. */
-export async function buildHost({ folder, endpoints, userToken, contour = 'local', hasDevServer = false }: HostOptions): Promise<string> {
+export async function buildHost({ folder, endpoints, dataFolder, userToken, contour = 'local', hasDevServer = false }: HostOptions): Promise<string> {
   await rm(folder, { recursive: true, force: true })
   await mkdir(join(folder, 'desktop'), { recursive: true })
   const { version } = JSON.parse(await readFile(join(root, 'package.json'), 'utf8')) as { version: string }
@@ -31,7 +33,7 @@ export async function buildHost({ folder, endpoints, userToken, contour = 'local
     // Read by the updater; JSON is YAML too.
     writeFile(join(folder, 'app-update.yml'), JSON.stringify({ provider: 'generic', url: endpoints.host.updatesUrl, updaterCacheDirName: 'vesk-ai-updater' })),
     symlink(join(root, 'assets'), join(folder, 'assets')),
-    bundleHost(join(folder, 'desktop'), { version, contour, endpoints: endpoints.host }),
+    bundleHost(join(folder, 'desktop'), { version, contour, endpoints: endpoints.host, dataFolder }),
     hasDevServer || layInterface(join(folder, '.output', 'public'), endpoints.page, userToken),
   ])
   return folder
@@ -40,11 +42,12 @@ export async function buildHost({ folder, endpoints, userToken, contour = 'local
 export interface RunningHost {
   shell: 'electron' | 'chromium'
   ended: Promise<number>
-  /** Asks the program to quit, as its menu would. */
+  /** Asks the program to quit, as its menu would, and ends it if it stays. */
   quit: () => void
 }
 
 const START_LIMIT_MS = 5000
+const QUIT_LIMIT_MS = 5000
 
 /** Opens the app on this screen: in Electron, else in the stand-in shell. Without a screen there is nothing to open. */
 export async function startHost(folder: string, env: Record<string, string> = {}): Promise<RunningHost | undefined> {
@@ -56,7 +59,12 @@ export async function startHost(folder: string, env: Record<string, string> = {}
 }
 
 function running(shell: RunningHost['shell'], child: ChildProcess): RunningHost {
-  return { shell, ended: new Promise((resolve) => child.once('exit', (code) => resolve(code ?? 1))), quit: () => { child.kill() } }
+  const ended = new Promise<number>((resolve) => child.once('exit', (code) => resolve(code ?? 1)))
+  const quit = () => {
+    child.kill()
+    setTimeout(() => child.kill('SIGKILL'), QUIT_LIMIT_MS).unref()
+  }
+  return { shell, ended, quit }
 }
 
 /** Some systems don't let an unpacked Electron have its sandbox. */

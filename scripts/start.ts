@@ -15,7 +15,13 @@ if (build?.failed) {
 const own = process.env.VESK_ENDPOINTS ? await ownEndpoints(process.env.VESK_ENDPOINTS) : undefined
 const service = own ? undefined : await startService()
 const folder = await mkdtemp(join(tmpdir(), 'vesk-app-'))
-const host = await startHost(await buildHost({ folder, endpoints: own ?? service!.endpoints, userToken: service?.userToken }))
+const host = await startHost(await buildHost({
+  folder: join(folder, 'app'),
+  endpoints: own ?? service!.endpoints,
+  // The stand-in service forgets all when it ends, so the app starts anew as well.
+  dataFolder: service && join(folder, 'data'),
+  userToken: service?.userToken,
+}))
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect'] as const) process.on(signal, () => end(0))
 if (host) {
@@ -29,7 +35,8 @@ if (service) console.log(`${host ? 'The same in a browser' : 'There is no screen
 
 async function end(code: number): Promise<never> {
   host?.quit()
-  await Promise.all([host?.ended, service?.close(), rm(folder, { recursive: true, force: true })])
+  await Promise.all([host?.ended, service?.close()])
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   process.exit(code)
 }
 

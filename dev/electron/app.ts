@@ -36,7 +36,10 @@ export const app = partOf<Electron.App>('app', Object.assign(events, {
     if (!path) throw new Error(`The stand-in shell knows no folder "${key}"`)
     return path
   },
-  setPath(key: string, path: string) { paths.set(key, path) },
+  setPath(key: string, path: string) {
+    if (!existsSync(path)) throw new Error('Failed to set path')
+    paths.set(key, path)
+  },
   getPreferredSystemLanguages: () => settings.languages,
   getLocale: () => settings.languages[0],
   isReady: () => chromium !== undefined,
