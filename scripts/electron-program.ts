@@ -31,6 +31,8 @@ export function launchElectron(program: string, appFolder: string, env: Record<s
     '--require', fileURLToPath(new URL('end-with-parent.cjs', import.meta.url)),
     // Chromium refuses to start as root with its sandbox.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    // Else a page must ask before it reaches a service on this machine, and the host refuses what it doesn't know.
+    '--disable-features=LocalNetworkAccessChecks',
     appFolder,
   ], { stdio: ['ignore', 'inherit', 'inherit', 'pipe'], env: { ...process.env, ...env } })
 }
