@@ -19,6 +19,7 @@ const MAX_QUESTION_LENGTH = 100_000
 const BLUR_LIMIT_MS = 150
 
 let panel: BrowserWindow | null = null
+let panelLoaded: Promise<void> | undefined
 
 /** A small panel over all other programs that takes one question for a new chat. Only macOS has it. */
 export function setupQuick(): void {
@@ -46,7 +47,8 @@ export function showQuick(quote?: string): void {
   })
   panel.show()
   panel.focus()
-  panel.webContents.send('vesk:quick-show', quote?.trim().slice(0, MAX_QUOTE_LENGTH) || null)
+  // The services menu may have started the app with its text, before the page can hear of it.
+  void panelLoaded?.then(() => panel?.webContents.send('vesk:quick-show', quote?.trim().slice(0, MAX_QUOTE_LENGTH) || null))
 }
 
 export function toggleQuick(): void {
@@ -78,12 +80,13 @@ function createPanel(): BrowserWindow {
       contextIsolation: true, sandbox: true, nodeIntegration: false, spellcheck: true,
     },
   })
-  window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true })
+  // A panel needs no other kind of process for that, and the change would take the app's icon out of the Dock.
+  window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true })
   window.on('blur', () => window.hide())
   window.on('closed', () => { panel = null })
   window.webContents.setWindowOpenHandler(() => ({ action: 'deny' }))
   window.webContents.on('will-navigate', (event) => event.preventDefault())
-  window.loadURL(`${QUICK_SCHEME}://ask/`).catch((error: unknown) => console.error('[quick]', error))
+  panelLoaded = window.loadURL(`${QUICK_SCHEME}://ask/`).catch((error: unknown) => console.error('[quick]', error))
   return window
 }
 

@@ -48,4 +48,11 @@ test('a selected text is quoted above the question', async ({ window }) => {
   await field.press('Enter')
   await expect.poll(questions).toEqual(['> первая строка\n> вторая\n\nЧто это?'])
   await expect(panel.getByRole('button', { name: 'Убрать цитату' })).toBeHidden()
+
+  // A panel that the user closed is made anew, and its page misses nothing.
+  await window.desktop.pressShortcut(SHORTCUT)
+  await window.desktop.clickMenu('Окно', 'Закрыть окно')
+  await expect.poll(() => window.desktop.windows()).toHaveLength(1)
+  await window.desktop.requestService({ text: 'третья' })
+  await expect((await window.pageAt('https://ask.quick.invalid/')).getByText('третья')).toBeVisible()
 })

@@ -32,11 +32,16 @@ export class WebContents extends EventEmitter {
   get mainFrame(): Electron.WebFrameMain { return this.#frames.main }
   getURL(): string { return this.mainFrame.url }
 
+  /** Resolves when the page has finished loading. */
   async loadURL(url: string): Promise<void> {
     const page = await this.#opened
+    const loaded = new Promise((resolve) => {
+      page.once('Page.frameNavigated', () => page.once('Page.loadEventFired', resolve))
+    })
     await settlePermissions(this.#chromium, toPageUrl(url), url)
     const { errorText } = await page.send('Page.navigate', { url: toPageUrl(url) })
     if (errorText) throw new Error(`${errorText} loading '${url}'`)
+    await loaded
   }
 
   async reload(): Promise<void> { await (await this.#opened).send('Page.reload') }
@@ -66,7 +71,8 @@ export class WebContents extends EventEmitter {
       this.once('gone', () => resolve(true))
       this.once('stays', () => resolve(false))
     })
-    await page.send('Page.close')
+    // A page that went by itself meanwhile can't be asked any more.
+    page.send('Page.close').catch(() => this.emit('gone'))
     return answer
   }
 
