@@ -43,6 +43,11 @@ test.each([
   expect((await ask(url)).status).toBe(status)
 })
 
+test('pages carry the content policy, whatever their address, and nothing else does', async () => {
+  const policies = await Promise.all(['', 'index.html', 'a%20b.js'].map(async (path) => (await ask(`app://vesk/${path}`)).headers.has('Content-Security-Policy')))
+  expect(policies).toEqual([true, true, false])
+})
+
 test('without a shell page the index page stands in', async () => {
   await rm(join(root, '200.html'))
   expect(await (await ask('app://vesk/chat/5')).text()).toBe('index')

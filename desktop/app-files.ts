@@ -16,15 +16,19 @@ export async function answerAppRequest(url: string, root: string, fetchFile: Fet
 
   const file = join(root, path)
   if (file !== root && !file.startsWith(root + sep)) return new Response(null, { status: 404 })
-  if (await isFile(file)) return fetchFile(pathToFileURL(file).href)
+  if (await isFile(file)) return answerFile(file, fetchFile)
 
   // A missing asset must not turn into the shell page.
   if (extname(path)) return new Response(null, { status: 404 })
   const shellPage = join(root, '200.html')
-  return withPolicy(await fetchFile(pathToFileURL(await isFile(shellPage) ? shellPage : join(root, 'index.html')).href))
+  return answerFile(await isFile(shellPage) ? shellPage : join(root, 'index.html'), fetchFile)
 }
 
-function withPolicy({ body, status, headers }: Response): Response {
+/** Every page gets the content policy, also one that is asked for by its file's name. */
+async function answerFile(file: string, fetchFile: FetchFile): Promise<Response> {
+  const answer = await fetchFile(pathToFileURL(file).href)
+  if (extname(file) !== '.html') return answer
+  const { body, status, headers } = answer
   const all = new Headers(headers)
   all.set('Content-Security-Policy', INTERFACE_POLICY)
   return new Response(body, { status, headers: all })
