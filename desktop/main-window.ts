@@ -30,6 +30,8 @@ export function createMainWindow({ hidden, onNavigate, onCopyLink }: MainWindowO
   const state = savedState()
   const window = new BrowserWindow({
     show: false,
+    // A page in the tray must know that nobody sees it; one that waits for its first picture has to paint.
+    paintWhenInitiallyHidden: !hidden,
     title: APP_NAME,
     width: 1280,
     height: 820,
@@ -46,8 +48,8 @@ export function createMainWindow({ hidden, onNavigate, onCopyLink }: MainWindowO
   mainWindow = window
   window.on('closed', () => { mainWindow = null })
 
-  isMaximizedOnShow = hidden && state?.maximized === true
-  if (!hidden && state?.maximized) window.maximize()
+  // Not now: that would also show the window, before it has painted.
+  isMaximizedOnShow = state?.maximized === true
   rememberState(window)
   hideInsteadOfClosing(window)
   keepToTheApp(window, onNavigate)
@@ -109,7 +111,7 @@ function savedState(): WindowState | undefined {
 function rememberState(window: BrowserWindow): void {
   const save = () => writeWindowState(stateFile(), {
     bounds: window.getNormalBounds(),
-    // A window that waits in the tray for its first show is not maximised yet, but will be.
+    // A window that waits for its first show is not maximised yet, but will be.
     maximized: window.isMaximized() || isMaximizedOnShow,
   })
   let timer: NodeJS.Timeout | undefined
@@ -152,6 +154,8 @@ function keepToTheApp(window: BrowserWindow, onNavigate: (path: string) => void)
 /** A page that has unfinished work would otherwise refuse a reload or quit without a word. */
 function askBeforeLeaving(window: BrowserWindow): void {
   window.webContents.on('will-prevent-unload', (event) => {
+    // The question hangs on the window, which may wait in the tray.
+    showMainWindow()
     const choice = dialog.showMessageBoxSync(window, {
       type: 'question',
       message: 'Прервать начатое?',

@@ -17,6 +17,8 @@ export function createTray(actions: TrayActions): void {
   tray = new Tray(trayImage())
   tray.setToolTip(APP_NAME)
   tray.setContextMenu(trayMenu())
+  // Some Linux desktops keep the menu for the other mouse button.
+  if (process.platform === 'linux') tray.on('click', actions.showWindow)
 }
 
 /** What the device link says of this computer. */

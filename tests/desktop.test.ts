@@ -59,9 +59,12 @@ test('the window opens where it was, or on a screen that is there', async ({ win
 
 test('a login start waits in the tray, unless a file is opened with it', async ({ window }) => {
   const atLogin = { isPackaged: true, args: ['--hidden'] }
+  await window.desktop.maximizeWindow()
   await window.restart(atLogin)
   await window.invoke('app_ready')
   expect(await isShown(window)).toBe(false)
+  await window.desktop.clickTray('Открыть Vesk Ai')
+  expect((await window.desktop.windows())[0]).toMatchObject({ isVisible: true, isMaximized: true })
 
   await window.restart({ ...atLogin, openedFiles: ['/tmp/a.txt'] })
   await expect.poll(() => isShown(window)).toBe(true)
@@ -148,8 +151,10 @@ test('menus act, and a page with unfinished work is left only when the user agre
   window.page.on('dialog', () => {})
   await window.page.evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()))
   await window.page.mouse.click(10, 10)
-  await window.desktop.clickMenu('Файл', 'Завершить Vesk Ai')
+  await window.desktop.closeWindow()
+  await window.desktop.clickTray('Выйти')
   await expect.poll(async () => (await window.desktop.dialogs()).length).toBe(1)
+  expect(await isShown(window)).toBe(true)
   await window.desktop.closeWindow()
   await expect.poll(() => isShown(window)).toBe(false)
   await window.desktop.answerDialog(0)

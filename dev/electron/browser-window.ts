@@ -78,7 +78,12 @@ export class BrowserWindow extends EventEmitter {
     this.emit('blur')
   }
 
-  maximize(): void { this.#state = 'maximized' }
+  /** Also shows a hidden window. */
+  maximize(): void {
+    this.#state = 'maximized'
+    this.#isVisible = true
+    this.#bringIntoSight(true)
+  }
 
   minimize(): void {
     this.#state = 'minimized'

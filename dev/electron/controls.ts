@@ -27,6 +27,7 @@ export const controls = {
   })),
   closeWindow: () => void mainWindow().close(),
   minimizeWindow: () => mainWindow().minimize(),
+  maximizeWindow: () => mainWindow().maximize(),
   blurWindow: () => mainWindow().blur(),
   moveWindow: (bounds: { x: number; y: number; width: number; height: number }) => mainWindow().setBounds(bounds),
   setFullScreen: (isFullScreen: boolean) => mainWindow().setFullScreen(isFullScreen),

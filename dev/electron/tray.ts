@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events'
 import { existsSync } from 'node:fs'
 import type * as Electron from 'electron'
 import type { Menu } from './menus.ts'
@@ -12,7 +13,7 @@ export const nativeImage = partOf<typeof Electron.nativeImage>('nativeImage', {
   createFromPath: (path: string) => image({ path, isTemplate: false }),
 })
 
-export class Tray {
+export class Tray extends EventEmitter {
   /** The one icon that a test looks at. */
   static current: Tray | null = null
   tooltip = ''
@@ -20,6 +21,7 @@ export class Tray {
   readonly image: ImageFacts | undefined
 
   constructor(icon: Electron.NativeImage) {
+    super()
     this.image = facts.get(icon)
     Tray.current = this
   }
