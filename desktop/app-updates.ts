@@ -29,6 +29,11 @@ export function startUpdates(): void {
   })
 }
 
+/** The user stayed when an install wanted to quit. */
+export function putOffUpdate(): void {
+  updates?.putOff()
+}
+
 /** Whether an update is putting this process in the place of one that still closes. */
 export function isReplacingOldVersion(): boolean {
   return readRelaunchMark(relaunchFile(app.getPath('userData'))) !== undefined

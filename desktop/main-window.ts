@@ -24,9 +24,11 @@ export interface MainWindowOptions {
   /** A link of the page that would have opened a new window on an address of the app. */
   onNavigate: (path: string) => void
   onCopyLink: (path: string) => void
+  /** The page had unfinished work, and the user would rather not quit. */
+  onStay: () => void
 }
 
-export function createMainWindow({ hidden, onNavigate, onCopyLink }: MainWindowOptions): void {
+export function createMainWindow({ hidden, onNavigate, onCopyLink, onStay }: MainWindowOptions): void {
   const state = savedState()
   const window = new BrowserWindow({
     show: false,
@@ -53,7 +55,7 @@ export function createMainWindow({ hidden, onNavigate, onCopyLink }: MainWindowO
   rememberState(window)
   hideInsteadOfClosing(window)
   keepToTheApp(window, onNavigate)
-  askBeforeLeaving(window)
+  askBeforeLeaving(window, onStay)
   attachContextMenu(window, { internalPath, onCopyLink })
 
   window.loadURL(DEV_SERVER || APP_URL).catch((error: unknown) => console.error('[vesk] страница не открылась', error))
@@ -69,6 +71,17 @@ export function getMainWindow(): BrowserWindow | null {
 }
 
 export function showMainWindow(): void {
+  reveal()
+  // The user often asks from another program: the browser of a sign-in, or the one under the quick-ask panel.
+  if (process.platform === 'darwin') app.focus({ steal: true })
+}
+
+/** The page has painted. A window that started hidden stays hidden. */
+export function onAppReady(): void {
+  if (isRevealPending) reveal()
+}
+
+function reveal(): void {
   isRevealPending = false
   const window = getMainWindow()
   if (!window) return
@@ -77,11 +90,6 @@ export function showMainWindow(): void {
   isMaximizedOnShow = false
   window.show()
   window.focus()
-}
-
-/** The page has painted. A window that started hidden stays hidden. */
-export function onAppReady(): void {
-  if (isRevealPending) showMainWindow()
 }
 
 export function markQuitting(): void { isQuitting = true }
@@ -152,7 +160,7 @@ function keepToTheApp(window: BrowserWindow, onNavigate: (path: string) => void)
 }
 
 /** A page that has unfinished work would otherwise refuse a reload or quit without a word. */
-function askBeforeLeaving(window: BrowserWindow): void {
+function askBeforeLeaving(window: BrowserWindow, onStay: () => void): void {
   window.webContents.on('will-prevent-unload', (event) => {
     // The question hangs on the window, which may wait in the tray.
     showMainWindow()
@@ -165,7 +173,8 @@ function askBeforeLeaving(window: BrowserWindow): void {
       cancelId: 1,
     })
     // To prevent this event is to let the page go.
-    if (choice === 0) event.preventDefault()
-    else unmarkQuitting()
+    if (choice === 0) return event.preventDefault()
+    unmarkQuitting()
+    onStay()
   })
 }

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { app, ipcMain, session } from 'electron'
 import { buildAppMenu } from './app-menu.ts'
 import { isAppOrigin } from './app-origin.ts'
-import { relaunchMode, startUpdates } from './app-updates.ts'
+import { putOffUpdate, relaunchMode, startUpdates } from './app-updates.ts'
 import { openedAtLogin } from './autostart.ts'
 import { emit, setupIpc } from './commands.ts'
 import { startDevice, stopDevice } from './device.ts'
@@ -53,6 +53,7 @@ function start(): void {
     hidden: startsHidden(),
     onNavigate: (path) => emit('app://navigate', path),
     onCopyLink: (path) => emit('app://copy-link', path),
+    onStay: putOffUpdate,
   })
   if (process.platform === 'darwin') setupQuick()
   setupServices()

@@ -122,6 +122,15 @@ test('an install that cannot begin leaves the app as it was', async () => {
   expect(updates.state).toMatchObject({ status: 'ready', error: expect.stringContaining('AppImage') })
 })
 
+test('a user who stays has no update under way, and no later start comes back for it', async () => {
+  const { updates } = start()
+  await updates.check()
+  updates.install('tray')
+  updates.putOff()
+  expect(updates.state).toMatchObject({ status: 'idle', version: null })
+  expect(takeRelaunchMark(relaunchFile(dataFolder))).toBe(undefined)
+})
+
 test('a build without a feed says so', async () => {
   const { updates, packages } = start(null, false)
   await expect(updates.check()).rejects.toThrow('У этой сборки нет канала обновлений')

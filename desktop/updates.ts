@@ -139,6 +139,14 @@ export class Updates {
     this.install(isVisible ? 'window' : 'tray')
   }
 
+  /** The app did not quit for an install. The new version stands all the same, and runs from the next start on. */
+  putOff(): void {
+    if (this.state.status !== 'installing') return
+    removeRelaunchMark(this.#markFile)
+    this.#ready = null
+    this.#change(this.#rest('idle'))
+  }
+
   async #tick(): Promise<void> {
     this.#hiddenSince = this.#host.isWindowVisible() ? null : this.#hiddenSince ?? Date.now()
     if (!this.state.auto || this.state.status === 'installing') return

@@ -45,6 +45,7 @@ export const app = partOf<Electron.App>('app', Object.assign(events, {
   isReady: () => chromium !== undefined,
   whenReady: () => ready ??= start(),
   requestSingleInstanceLock: () => takeInstanceLock(app.getPath('userData'), () => events.emit('second-instance', {}, [], process.cwd(), null)),
+  focus() {},
   quit: () => void quit(),
   exit: (code = 0) => void end(code),
   setAboutPanelOptions(options: Electron.AboutPanelOptionsOptions) { noted.about = options },
