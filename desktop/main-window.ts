@@ -12,6 +12,7 @@ import type { WindowState } from './window-state.ts'
 const BACKGROUND = { light: '#faf9f5', dark: '#171717' }
 const REVEAL_FALLBACK_MS = 4000
 const SAVE_DELAY_MS = 500
+const CRASH_PAUSE_MS = 60_000
 
 let mainWindow: BrowserWindow | null = null
 let isRevealPending = false
@@ -56,6 +57,7 @@ export function createMainWindow({ hidden, onNavigate, onCopyLink, onStay }: Mai
   hideInsteadOfClosing(window)
   keepToTheApp(window, onNavigate)
   askBeforeLeaving(window, onStay)
+  reloadAfterCrash(window)
   attachContextMenu(window, { internalPath, onCopyLink })
 
   window.loadURL(DEV_SERVER || APP_URL).catch((error: unknown) => console.error('[vesk] страница не открылась', error))
@@ -176,5 +178,16 @@ function askBeforeLeaving(window: BrowserWindow, onStay: () => void): void {
     if (choice === 0) return event.preventDefault()
     unmarkQuitting()
     onStay()
+  })
+}
+
+/** A crashed page leaves an empty window, and closing that would only hide it. */
+function reloadAfterCrash(window: BrowserWindow): void {
+  let crashedAt = -Infinity
+  window.webContents.on('render-process-gone', (_, { reason }) => {
+    console.error('[vesk] страница упала:', reason)
+    // One that falls again at once would otherwise do nothing else.
+    setTimeout(() => getMainWindow()?.webContents.reload(), Date.now() - crashedAt < CRASH_PAUSE_MS ? CRASH_PAUSE_MS : 0)
+    crashedAt = Date.now()
   })
 }

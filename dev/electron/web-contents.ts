@@ -91,6 +91,7 @@ export class WebContents extends EventEmitter {
     await Promise.all([
       page.send('Page.enable'),
       page.send('Runtime.enable'),
+      page.send('Inspector.enable'),
       page.send('Fetch.enable', { patterns: [{ urlPattern: 'https://*.invalid/*' }, { urlPattern: '*', resourceType: 'Document' }] }),
       resizePage(page, size),
       this.#followTheme(page),
@@ -105,6 +106,7 @@ export class WebContents extends EventEmitter {
     page.on('Page.frameDetached', ({ frameId }) => this.#frames.remove(frameId))
     page.on('Page.frameNavigated', ({ frame }) => this.#frames.place(frame.id, frame.url, frame.parentId))
     page.on('Page.navigatedWithinDocument', ({ frameId, url }) => this.#frames.place(frameId, url))
+    page.on('Inspector.targetCrashed', () => this.emit('render-process-gone', {}, { reason: 'crashed' }))
     page.on('Page.loadEventFired', () => this.emit('did-finish-load'))
     page.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
       if (frameId === page.targetId && disposition === 'currentTab') this.#wanted.add(url)
