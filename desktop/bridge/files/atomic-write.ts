@@ -30,8 +30,8 @@ export async function writeFileAtomic(
     let state: FileState
     try {
       await handle.writeFile(bytes)
-      // The process's mask has cut the rights of the new file.
-      if (known !== undefined) await handle.chmod(known)
+      // The process's mask has cut the rights of the new file. Some disks know none.
+      if (known !== undefined) await handle.chmod(known).catch(() => {})
       await handle.sync()
       state = stateOf(await handle.stat({ bigint: true }))
       if (!await isAt(handle, temporary)) throw new FileChangedError(path)

@@ -33,7 +33,7 @@ export async function openRegularFile(path: string): Promise<OpenFile | undefine
  * the place of a directory at any moment, and lead the host to where the command itself can't go.
  */
 export async function isAt(handle: FileHandle, path: string): Promise<boolean> {
-  const actual = await (IS_LINUX ? readlink(`/proc/self/fd/${handle.fd}`) : realpath(path))
+  const actual = await (IS_LINUX ? readlink(`/proc/self/fd/${handle.fd}`) : realpath(path)).catch(() => realpath(path))
   // Some file systems take a name in any case.
   return actual.toLowerCase() === path.toLowerCase()
 }

@@ -39,10 +39,12 @@ const depthOf = (dir: string) => dir ? dir.split('/').length : 0
 
 /** Undefined for what the two dialects read differently. */
 function writeRule(dir: string, { glob, negate, dirOnly }: IgnoreRule): string[] | undefined {
-  const hasOtherStars = glob.split('/').some((segment) => segment.includes('**') && segment !== '**')
-  if (hasOtherStars || /\[[^\]]*[[\\^&~]/.test(glob) || /[[\]]/.test(glob.replace(/\[[^\]]+\]/g, ''))) return undefined
-  const place = `/${dir ? `${dir.replace(/[*?[\]]/g, '\\$&')}/` : ''}${glob}`
-  const path = place.replace(/\\(?![*?[\]])|[{}]/g, '\\$&').replace(/ $/, '\\ ')
+  const isPlain = !/\\|\[[^\]]*[[^&~]/.test(glob) && !/[[\]]/.test(glob.replace(/\[[^\]]+\]/g, ''))
+  if (!isPlain || glob.split('/').some((segment) => segment.includes('**') && segment !== '**')) return undefined
+  // For `rg` these stand for a byte, so an exception would miss letters beyond ASCII.
+  if (negate && /[?[]/.test(glob)) return undefined
+  const place = dir && `${dir.replace(/[*?[\]{}\\]/g, '\\$&')}/`
+  const path = `/${place}${glob.replace(/[{}]/g, '\\$&')}`.replace(/ $/, '\\ ')
   if (!negate) return [path + (dirOnly ? '/' : '')]
   // An exception holds for everything below as well.
   return [`!${path}${dirOnly ? '/' : ''}`, `!${path}/**`]

@@ -43,7 +43,7 @@ test.skipIf(!rg)('the same is found with rg and without it', async () => {
   await symlink('README.md', join(folder.root, 'link.md'))
   execFileSync('mkfifo', [join(folder.root, 'pipe')])
   for (const params of [
-    {}, { caseSensitive: true }, { glob: '*.md' }, { glob: 'docs/*.md' }, { glob: 'docs/**' }, { glob: '**/*.{md,txt}' }, { glob: '*' }, { glob: '*.LOG' },
+    {}, { caseSensitive: true }, { glob: '*.md' }, { glob: 'docs/*.md' }, { glob: 'docs/**' }, { glob: '**/*.{md,txt}' }, { glob: '*' }, { glob: '*.LOG' }, { glob: '!*.md' },
     { pattern: '^needle$' }, { pattern: '\\bигла\\b' }, { pattern: 'ИГЛ\\w+$' }, { pattern: 'needle.*\\s\\w+' }, { pattern: '^\\W' }, { pattern: 'nothing|слов' },
   ]) {
     const found = await search(folder, rg, params)

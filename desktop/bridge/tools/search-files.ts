@@ -21,11 +21,19 @@ export async function searchWith(rg: string | null, ...[params, context]: Parame
   const expression = compile(pattern, caseSensitive)
   const search: Search = {
     workspace, pattern, caseSensitive, glob, signal,
-    isWanted: glob ? pathMatcher(glob) : () => true,
+    isWanted: wantedBy(glob),
     limit: Math.min(limit, workspace.limits.maxSearchMatches),
   }
   const found = rg ? await searchWithRipgrep(rg, search) : undefined
   return inOrder(found ?? await searchInternal(search, expression))
+}
+
+/** As with `rg`, a leading "!" names what is passed over. */
+function wantedBy(glob?: string): (rel: string) => boolean {
+  if (!glob) return () => true
+  if (!glob.startsWith('!')) return pathMatcher(glob)
+  const isPassedOver = pathMatcher(glob.slice(1))
+  return (rel) => !isPassedOver(rel)
 }
 
 function compile(pattern: string, caseSensitive: boolean): Expression {
