@@ -6,6 +6,7 @@ test.each([
   ['(@a.md), «@b.md» и снова @a.md', ['a.md', 'b.md']],
   ['почта me@example.com, @@scope, @/, @https://example.com', []],
   ['`@a.md` ``@b`c.md`` но @d.md', ['d.md']],
+  ['`a`` @a.md` @b.md', ['b.md']],
   ['```ts\n@a.md\n```\n@b.md', ['b.md']],
   ['````\n```\n@a.md\n````\r\n@b.md', ['b.md']],
   ['~~~\n```\n~~~ не конец\n@a.md', []],

@@ -57,16 +57,19 @@ function blankCodeSpans(line: string): string {
   let done = 0
   // A run this long has no partner further on, so neither has a longer one.
   let unpaired = Infinity
-  for (const { 0: ticks, index } of line.matchAll(/`+/g)) {
-    if (index < done || ticks.length >= unpaired) continue
-    const close = line.indexOf(ticks, index + ticks.length)
+  const runs = /`+/g
+  for (let run = runs.exec(line); run; run = runs.exec(line)) {
+    const { 0: ticks, index } = run
+    if (ticks.length >= unpaired) continue
+    const close = line.indexOf(ticks, runs.lastIndex)
     if (close < 0) {
       unpaired = ticks.length
       continue
     }
-    const end = close + ticks.length
-    result += line.slice(done, index) + ' '.repeat(end - index)
-    done = end
+    result += line.slice(done, index)
+    // A longer run can close the code and open the next one.
+    done = runs.lastIndex = close + ticks.length
+    result += ' '.repeat(done - index)
   }
   return result + line.slice(done)
 }
