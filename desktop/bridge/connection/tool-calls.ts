@@ -27,6 +27,8 @@ interface ToolCallsOptions {
 const MAX_MESSAGE_CHARS = 2000
 const LONGEST_TIMER_MS = 2 ** 31 - 1
 const REMEMBERED_CALLS = 1000
+/** Files that wait for their call. The oldest one's call will not come any more. */
+const MAX_WAITING_FILES = 16
 /** A tool that hangs, as on a lost network drive, doesn't heed its abort: the call is answered without it. */
 const ABORT_GRACE_MS = 5000
 
@@ -51,6 +53,7 @@ export class ToolCalls {
   takeChunk(chunk: BlobChunkMessage): void {
     const file = this.incoming.get(chunk.id) ?? new IncomingFile()
     this.incoming.set(chunk.id, file)
+    if (this.incoming.size > MAX_WAITING_FILES) this.incoming.delete(this.incoming.keys().next().value!)
     file.take(chunk)
   }
 
