@@ -19,7 +19,8 @@ const interfaceServer = spawn('nuxt', ['dev', '--port', String(PORT), '--host', 
   env: { ...process.env, ...asNuxtVariables(service.endpoints.page), VESK_DEV_SIGN_IN: signInOnce(service.userToken!) },
 })
 process.once('exit', () => interfaceServer.kill())
-await answers(address)
+const failed = new Promise<true>((resolve) => { interfaceServer.once('exit', () => resolve(true)) })
+if (await Promise.race([answers(address), failed])) process.exit(1)
 
 const folder = await mkdtemp(join(tmpdir(), 'vesk-app-'))
 let host = await openHost()
