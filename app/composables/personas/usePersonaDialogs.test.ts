@@ -62,3 +62,15 @@ test('a new message brings its conversation to the top; a failed load keeps what
   expect(list.dialogs.value).toMatchObject([{ chat_id: 'b', last: { text: 'Привет' }, activity_at: '2026-01-09T00:00:00.000Z' }, { chat_id: 'a' }])
   expect(list.loading.value).toBe(false)
 })
+
+test('of two loads that overlap, the one asked last is shown', async () => {
+  const answers: ((chatId: string) => void)[] = []
+  answerRequests({ [LOAD]: () => new Promise((resolve) => { answers.push((chatId) => resolve({ data: [dialog(chatId)] })) }) })
+  const list = usePersonaDialogs()
+  const loads = [list.refresh(), list.refresh()]
+  answers[1]!('new')
+  await loads[1]
+  answers[0]!('old')
+  await loads[0]
+  expect([list.dialogs.value?.[0]?.chat_id, list.loading.value]).toEqual(['new', false])
+})

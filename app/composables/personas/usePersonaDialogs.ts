@@ -8,6 +8,10 @@ const RELOAD_AFTER = 700
 // One for the whole app: a burst of events, whatever their chats, ends in one reload.
 let reload: ReturnType<typeof setTimeout> | undefined
 
+// Loads may overlap: an older answer never takes the place of a newer one.
+let lastAsked = 0
+let lastShown = 0
+
 /** The user's conversations with personas, the latest first; none until some screen has asked for them. */
 export function usePersonaDialogs() {
   const dialogs = useState<PersonaDialog[] | null>('personaDialogs', () => null)
@@ -17,13 +21,17 @@ export function usePersonaDialogs() {
   const unread = computed(() => dialogs.value?.filter((dialog) => dialog.unread) ?? [])
 
   async function refresh(): Promise<void> {
+    const turn = ++lastAsked
     loading.value = true
     try {
-      dialogs.value = await personasApi.dialogs()
+      const next = await personasApi.dialogs()
+      if (turn < lastShown) return
+      lastShown = turn
+      dialogs.value = next
     } catch {
       dialogs.value ??= []
     } finally {
-      loading.value = false
+      if (turn === lastAsked) loading.value = false
     }
   }
 
