@@ -56,6 +56,7 @@ export function useChatComputer(chatId: () => string | null | undefined, enabled
   }
 
   watch([chatId, enabled], () => {
+    state.value = null
     open.value = false
     tab.value = 'shared'
     cwd.value = '.'

@@ -58,7 +58,8 @@ export function useChatJobs(chatId: () => string | null | undefined, streaming: 
     try {
       await ask(chatId()!, `jobs/${id}/stop`, 'POST')
       await refresh()
-      for (let waited = 0; running.value.some((job) => job.id === id) && waited < STOP_PATIENCE; waited += STOP_STEP) {
+      const patienceEnds = Date.now() + STOP_PATIENCE
+      while (running.value.some((job) => job.id === id) && Date.now() < patienceEnds) {
         await new Promise((resolve) => setTimeout(resolve, STOP_STEP))
         await refresh()
       }
