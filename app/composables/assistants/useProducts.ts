@@ -24,6 +24,8 @@ export function useProducts() {
     if (loadedFor.value !== id) return
     data.value = answer?.data ?? null
     status.value = answer ? 'success' : 'error'
+    // The next screen that needs them tries again.
+    if (!answer) loadedFor.value = null
   }, { immediate: true })
 
   const chatPath = computed(() => {
