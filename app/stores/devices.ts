@@ -70,9 +70,9 @@ export const useDevicesStore = defineStore('devices', () => {
   }
 
   async function rename(id: string, name: string): Promise<void> {
-    const { data } = await $fetch<{ data?: DeviceRecord }>(`/devices/${id}`, buildApiOptions({ method: 'PATCH', body: { name } }))
+    const answer = await $fetch<{ data?: DeviceRecord } | undefined>(`/devices/${id}`, buildApiOptions({ method: 'PATCH', body: { name } }))
     const device = byId(id)
-    if (device) device.name = data?.name ?? name
+    if (device) device.name = answer?.data?.name ?? name
   }
 
   async function revoke(id: string): Promise<void> {

@@ -62,8 +62,8 @@ export function useLocalDevice() {
     if (!device || device.status === 'linking' || device.status === 'external') return
     const isLinked = device.deviceId && !device.needsRelink
     if (isLinked && !await isRevoked(device.deviceId!)) return
-    // The host may have found its token refused meanwhile, and be linked again by now.
-    if (snapshot.value?.deviceId === device.deviceId) await link()
+    // Meanwhile the host may have found its token refused and be linked again, or the user may have disconnected it.
+    if (snapshot.value?.deviceId === device.deviceId && !wasUnlinked.value) await link()
   }
 
   async function pickFolder(): Promise<DeviceFolder | null> {

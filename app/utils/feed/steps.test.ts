@@ -27,7 +27,7 @@ test('a thought without a title says whether it goes on', () => {
 })
 
 test('time runs from a seen start to the end, and never backwards', () => {
-  expect([{ startedAt: 5000 }, { startedAt: 1000, endedAt: 2500 }, {}].map((step) => stepElapsedSeconds(step, 4000))).toEqual([0, 1.5, 0])
+  expect([{ startedAt: 5000 }, { startedAt: 1000, endedAt: 2500 }, {}, { startedAt: 0 }].map((step) => stepElapsedSeconds(step, 4000))).toEqual([0, 1.5, 0, 0])
 })
 
 test('a service of its own looks like one, whatever its tool does', () => {

@@ -38,10 +38,10 @@ export function formatStepTitle(step: Step, translate: Translate): string {
   return step.target ? `${title} ${step.target}` : title
 }
 
-/** Up to now, while the step runs. */
+/** Up to now, while the step runs. A start that nobody saw is missing or 0. */
 export function stepElapsedSeconds({ startedAt, endedAt }: Pick<Step, 'startedAt' | 'endedAt'>, now = Date.now()): number {
   const end = endedAt ?? now
-  return Math.max(0, end - (startedAt ?? end)) / 1000
+  return Math.max(0, end - (startedAt || end)) / 1000
 }
 
 /** Without the catalogs the text is Russian. */
