@@ -16,7 +16,8 @@ export default {
     'GET /chats/:id/jobs': ({ service, params }) => {
       const chat = chatOf(service, params.id)
       const connection = connectionOf(service, chat.device_id)
-      return { jobs: jobsOf(connection, chat).map(asSent), online: Boolean(connection) }
+      // A computer of the chat's own in the cloud is always within reach.
+      return { jobs: jobsOf(connection, chat).map(asSent), online: !chat.device_id || Boolean(connection) }
     },
     'GET /chats/:id/jobs/:job/output': async ({ service, params, query }) => {
       const { chat, connection } = jobPlace(service, params.id, params.job)
