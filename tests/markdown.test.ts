@@ -34,7 +34,7 @@ test('a table is saved as CSV, and copied only when the clipboard takes it', asy
   const download = page.waitForEvent('download')
   await table.getByRole('button', { name: 'Скачать в CSV' }).click()
   const file = readFileSync(await (await download).path(), 'utf8')
-  expect(file.split('\n').slice(0, 2)).toEqual(['\uFEFFСлева,По центру,Справа', '"код, и запятая",жирный,"1 200,50"'])
+  expect(file.split('\n')).toEqual(['\uFEFFСлева,По центру,Справа', '"код, и запятая",жирный,"1 200,50"', 'ссылка,"""кавычки""","7,00"', '$x^2$,a < $b$,"−3,10"'])
 
   await page.evaluate(() => { navigator.clipboard.write = () => Promise.reject(new Error('refused')) })
   await table.getByRole('button', { name: 'Копировать' }).click()

@@ -78,7 +78,8 @@ export default defineComponent({
       const items = drawAll(list.children, { citations })
       if (!list.ordered) return h('ul', items)
       const start = list.start ?? 1
-      return h('ol', { start, class: { 'md-wide-numbers': start + items.length - 1 >= 10 } }, items)
+      const digits = String(start + items.length - 1).length
+      return h('ol', { start, style: { '--md-digits': digits } }, items)
     }
 
     function drawLink({ url, children }: Link): VNodeChild {

@@ -17,7 +17,7 @@ export function codeFileName(lang = ''): string {
 
 /** Code that was cut out of something deeper loses the indent of its first line. */
 export function dedent(code: string): string {
-  const indent = /^ +(?=\S)/.exec(code)?.[0]
+  const indent = /^ +/.exec(code)?.[0]
   if (!indent) return code
   return code.split('\n').map((line) => line.startsWith(indent) ? line.slice(indent.length) : line).join('\n')
 }

@@ -17,9 +17,10 @@ export interface Link { type: 'link'; url: string; children: MarkdownNode[] }
 export interface Image { type: 'image'; url: string; alt: string }
 export interface Code { type: 'code'; lang?: string; value: string }
 
-/** The words of a node without their dress, formulas as their source. */
+/** The words of a node without their dress, formulas as their source between dollars. */
 export function plainText(node: MarkdownNode): string {
   if ('children' in node) return node.children.map(plainText).join('')
+  if (node.type === 'inlineMath' || node.type === 'math') return `$${node.value}$`
   if ('value' in node) return node.value
   if (node.type === 'image') return node.alt
   return node.type === 'break' ? '\n' : ''

@@ -11,7 +11,7 @@ test('a spreadsheet holds texts, with markup shown as typed', () => {
 })
 
 test.each([
-  ['| a | b |\n|-|-|\n| **bold** `code` | [link](https://a.example) |', 'a\tb\nbold code\tlink'],
+  ['| a | b |\n|-|-|\n| **bold $x$** `code` | [link](https://a.example) |', 'a\tb\nbold $x$ code\tlink'],
   ['| | b |\n|-|-|\n| 1 | 2 |', '\n1\t2'],
 ])('copied as text, %j keeps its words', (source, text) => {
   const [table] = parseMarkdown(source).children

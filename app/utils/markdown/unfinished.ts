@@ -11,19 +11,22 @@ const LONGEST_WAIT = 200
 /** Of an endless line only the end is looked at. */
 const LONGEST_LINE = 2000
 
+/** A row of a table that is longer than this shows while it is being written. */
+const LONGEST_ROW = 160
+
 /**
  * What to show of a text that is still being written. Marks that the next words will complete are completed or
  * left out, so that nothing stands there as stars and brackets first and changes its shape a moment later.
  * Only the last line is changed, or the text ends earlier.
  */
 export function showableText(text: string): string {
-  const { fence, formula, end } = findOpenBlock(text)
+  const { fence, halfBlock, end } = findOpenBlock(text)
   if (fence) return withoutHalfFence(text, fence)
-  if (formula !== undefined) return text.slice(0, formula)
+  if (halfBlock !== undefined) return text.slice(0, halfBlock)
 
   const start = Math.max(text.lastIndexOf('\n') + 1, end, text.length - LONGEST_LINE)
-  const head = findTableHead(text.slice(end))
-  if (head !== undefined) return text.slice(0, end + head)
+  const row = findHalfRow(text.slice(end))
+  if (row !== undefined) return text.slice(0, end + row)
 
   const line = text.slice(start)
   return text.slice(0, start) + (isOnlyMarks(line) ? '' : completeLine(line))
@@ -34,8 +37,8 @@ function isOnlyMarks(line: string): boolean {
   return /^[\s>|=#~`*+-]*$/.test(line.replace(/^[\s>]*\d+[.)]?/, ''))
 }
 
-/** The marks of an open fence, or the place of an open formula; `end` is where the last closed one ends. */
-function findOpenBlock(text: string): { fence?: string; formula?: number; end: number } {
+/** The marks of an open fence, or the place of a block that can't show yet: an open formula, a fence before its language is whole. `end` is where the last closed block ends. */
+function findOpenBlock(text: string): { fence?: string; halfBlock?: number; end: number } {
   let end = 0
   const unclosed = new Set<string>()
   BLOCK_OPENERS.lastIndex = 0
@@ -45,11 +48,11 @@ function findOpenBlock(text: string): { fence?: string; formula?: number; end: n
     if (isFormulaOpener(marks)) {
       const closing = unclosed.has(marks) ? -1 : text.indexOf(FORMULA_CLOSERS[marks], inner)
       if (closing >= 0) BLOCK_OPENERS.lastIndex = end = closing + 2
-      else if (text.length - found.index <= LONGEST_FORMULA) return { formula: found.index, end }
+      else if (text.length - found.index <= LONGEST_FORMULA) return { halfBlock: found.index, end }
       else unclosed.add(marks)
     } else if (marks[0] === '~' || !/^.*`/.test(text.slice(inner))) {
       const closing = findFenceEnd(text, inner, marks)
-      if (closing < 0) return { fence: marks, end }
+      if (closing < 0) return text.includes('\n', inner) ? { fence: marks, end } : { halfBlock: found.index, end }
       BLOCK_OPENERS.lastIndex = end = closing
     }
   }
@@ -70,18 +73,28 @@ function withoutHalfFence(text: string, fence: string): string {
   return lineStart && line && fence.startsWith(line) ? text.slice(0, lineStart) : text
 }
 
-/** A table shows from its second line on: before that, its head is a line of bars. */
-function findTableHead(text: string): number | undefined {
+/**
+ * A table shows from its second line on: before that, its head is a line of bars. Its rows come whole, since each word
+ * of a row can move all columns.
+ */
+function findHalfRow(text: string): number | undefined {
   const lines = text.slice(text.lastIndexOf('\n\n') + 1).split('\n')
-  let first = lines.length
-  while (first > 0 && lines[first - 1]!.trimStart().startsWith('|')) first--
-  const rows = lines.length - first
-  const isHead = rows === 1 || (rows === 2 && /^[\s|:-]*$/.test(lines.at(-1)!))
-  return isHead ? text.length - lines.slice(first).join('\n').length : undefined
+  const written = lines.pop()!
+  if (written && !isRow(written)) return undefined
+
+  const rows = lines.length - 1 - lines.findLastIndex((line) => !isRow(line))
+  const mayBeHead = rows === 0 || (rows === 1 && /^[\s|:-]*$/.test(written))
+  if (mayBeHead) return text.length - [...lines.slice(lines.length - rows), written].join('\n').length
+  return written.length <= LONGEST_ROW ? text.length - written.length : undefined
+}
+
+function isRow(line: string): boolean {
+  return line.trimStart().startsWith('|')
 }
 
 function completeLine(source: string): string {
-  let line = source
+  // Only what follows the last dollar tells whether it ends a formula or begins a price.
+  let line = source.replace(/\$$/, '')
   const open: string[] = []
   const marks = /`+|\*+|!?\[|\\.?|\$/g
   for (let found = marks.exec(line); found; found = marks.exec(line)) {
@@ -117,19 +130,19 @@ function completeCode(rest: string, mark: string): string {
   return code.trim() ? mark + code + mark : ''
 }
 
-/** The label while the address is being written; nothing for half an image or citation; all else as it stands. */
+/** The label while the address is being written; nothing for half an image, citation or tick box; all else as it stands. */
 function completeLink(rest: string): string | undefined {
-  const unfinished = /^(!?)\[([^\]]*)(?:\]?|\]\([^)]*)$/.exec(rest)
+  const unfinished = /^(!?)\[([^\]]*)(?:\]?|\]\((?:[^()]|\([^()]*(?:\)|$))*)$/.exec(rest)
   if (!unfinished) return rest
   const [, image, label = ''] = unfinished
   if (image) return undefined
-  if (/^\d*$/.test(label)) return rest.endsWith(']') ? rest : undefined
+  if (/^(?:\d*|[ x])$/i.test(label)) return rest.endsWith(']') ? rest : undefined
   return label
 }
 
 function mayBecomeFormula(rest: string): boolean {
   if (rest.length > LONGEST_WAIT) return false
-  return /^\\(?:$|[([])/.test(rest) || /^\$(?:$|\$|[^\s\d$][^$а-яё]*$)/i.test(rest)
+  return /^\\(?:$|[([])/.test(rest) || /^\$(?:$|\$|(?:[^\s\d$]|\d[^$а-яё]*[\\^])[^$а-яё]*$)/i.test(rest)
 }
 
 function closeMarks(line: string, open: string[]): string {
