@@ -48,7 +48,7 @@ export default defineComponent({
         case 'math': return h(FormulaText, { value: node.value, display: true })
         case 'code': return h(blocks.code ?? HighlightCode, { lang: node.lang, code: node.value })
         case 'table': return h(blocks.table ?? MarkdownTable, { tree: node.children }, cells)
-        case 'html': return node.value
+        case 'html': return withLineBreaks(node.value)
         case 'break': return h('br')
         case 'thematicBreak': return h('hr')
         case 'tableRow':

@@ -13,6 +13,7 @@ test.each([
   ['$$ alone\n\n$x$', 'p($$ alone) p(<inlineMath x>)'],
   ['`$a$` https://a.example/$b$', 'p(<inlineCode $a$> link:https://a.example/$b$(https://a.example/$b$))'],
   ['a <b>b</b>', 'p(a <html <b>>b<html </b>>)'],
+  ['<p>\na</p>', 'p(<html <p>\na</p>>)'],
   ['[x](javascript:alert(1)) [y](//a.example) [z](/chat/1)', 'p(x y link:/chat/1(z))'],
   ['see README.md or www.a.example', 'p(see README.md or link:http://www.a.example(www.a.example))'],
   ['[1] and ~~gone~~\n\n[1]: https://a.example', 'p([1] and ~~gone~~) p([1]: link:https://a.example(https://a.example))'],

@@ -90,8 +90,8 @@ function readLeaf(token: Token): MarkdownNode[] {
     case 'code_inline': return [{ type: 'inlineCode', value: token.content }]
     case 'code_block': return [{ type: 'code', value: withoutLastBreak(token.content) }]
     case 'fence': return [{ type: 'code', lang: token.info.trim().split(/\s/)[0] || undefined, value: withoutLastBreak(token.content) }]
-    case 'html_inline':
-    case 'html_block': return [{ type: 'html', value: withoutLastBreak(token.content) }]
+    case 'html_inline': return [{ type: 'html', value: token.content }]
+    case 'html_block': return [{ type: 'paragraph', children: [{ type: 'html', value: withoutLastBreak(token.content) }] }]
     case 'math':
     case 'inlineMath': return [{ type: token.type, value: token.content }]
     case 'image': return [{ type: 'image', url: String(token.attrGet('src')), alt: token.content }]
