@@ -27,10 +27,11 @@ test('the registry says which devices there are, the chat service how they are, 
     'GET /code-bridge/devices': { devices: [{ deviceId: '3', online: true }, { deviceId: '5', online: true, workspaces: [folder('a')], lastSeenAt: 'live' }, { deviceId: '9', online: true }] },
   }
   answerRequests(answers)
-  useLocalDeviceSnapshot().value = { deviceId: '6' } as never
   const store = useDevicesStore()
   const seen = () => store.devices.map(({ id, name, online, last_seen_at: seenAt, workspaces }) => [id, name, online, seenAt, workspaces.length])
   await store.refresh()
+  // The host may be slower than the service.
+  useLocalDeviceSnapshot().value = { deviceId: '6' } as never
   expect(seen()).toEqual([['6', 'Этот', false, null, 0], ['4', 'Устройство', false, null, 0], ['5', 'Дом', true, 'live', 1]])
   expect([store.browsers.length, store.computers.length, store.byId('5')?.name, store.byId('')]).toEqual([1, 2, 'Дом', null])
 

@@ -3,7 +3,7 @@ import { useLocalDeviceSnapshot, useLocalDeviceUnlinked } from '~/composables/de
 import { desktopInvoke, isDesktop } from '~/composables/shell/desktop'
 import { buildApiOptions, useApiToken } from '~/composables/shell/useRequestOptions'
 import type { BrowserPolicy, FolderPolicy } from '~/utils/devices/access'
-import { type Device, type DeviceRecord, type LiveDevice, mergeDevices, normalizeDevice, workspaceNameOf } from '~/utils/devices/device'
+import { type Device, type DeviceRecord, type LiveDevice, localFirst, mergeDevices, normalizeDevice, workspaceNameOf } from '~/utils/devices/device'
 import { coalesce } from '~/utils/shell/coalesce'
 import type { WorkspaceInfo } from '~~/code-protocol/messages'
 
@@ -25,15 +25,18 @@ const FOLDER_WAITS = [0, 400, 800, 1200]
 
 /** The devices of the account, and all that binds them to chats. */
 export const useDevicesStore = defineStore('devices', () => {
-  const devices = ref<Device[]>([])
+  const local = useLocalDeviceSnapshot()
+  const localId = computed(() => local.value?.deviceId ?? null)
+  const wasUnlinked = useLocalDeviceUnlinked()
+  const listed = shallowRef<Device[]>([])
+  /** This computer comes first, also when the host tells only later which one it is. */
+  const devices = computed(() => localFirst(listed.value, localId.value))
   const loaded = ref(false)
   const loading = ref(false)
   /** The chat service doesn't say who is online. */
   const bridgeUnavailable = ref(false)
   const computers = computed(() => devices.value.filter(({ kind }) => kind !== 'browser'))
   const browsers = computed(() => devices.value.filter(({ kind }) => kind === 'browser'))
-  const local = useLocalDeviceSnapshot()
-  const wasUnlinked = useLocalDeviceUnlinked()
 
   function byId(id: string | null | undefined): Device | null {
     return (id && devices.value.find((device) => device.id === id)) || null
@@ -48,7 +51,7 @@ export const useDevicesStore = defineStore('devices', () => {
     loading.value = false
     bridgeUnavailable.value = !live
     if (registry) {
-      devices.value = mergeDevices(registry.data ?? [], live?.devices ?? [], local.value?.deviceId ?? null)
+      listed.value = mergeDevices(registry.data ?? [], live?.devices ?? [])
       loaded.value = true
     }
   })
@@ -71,12 +74,12 @@ export const useDevicesStore = defineStore('devices', () => {
 
   async function rename(id: string, name: string): Promise<void> {
     const answer = await $fetch<{ data?: DeviceRecord } | undefined>(`/devices/${id}`, buildApiOptions({ method: 'PATCH', body: { name } }))
-    const device = byId(id)
-    if (device) device.name = answer?.data?.name ?? name
+    const renamed = answer?.data?.name ?? name
+    listed.value = listed.value.map((device) => device.id === id ? { ...device, name: renamed } : device)
   }
 
   async function revoke(id: string): Promise<void> {
-    const isThisComputer = isDesktop() && id === local.value?.deviceId
+    const isThisComputer = isDesktop() && id === localId.value
     // The host reports the broken link before the answer is here, and would be linked again.
     if (isThisComputer) wasUnlinked.value = true
     try {
@@ -85,7 +88,7 @@ export const useDevicesStore = defineStore('devices', () => {
       if (isThisComputer) wasUnlinked.value = false
       throw failure
     }
-    devices.value = devices.value.filter((device) => device.id !== id)
+    listed.value = listed.value.filter((device) => device.id !== id)
     if (isThisComputer) await desktopInvoke('bridge_unlink').catch((failure) => console.error('[devices] unlink:', failure))
   }
 

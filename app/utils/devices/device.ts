@@ -34,20 +34,23 @@ export function normalizeDevice(record: DeviceRecord): Device {
   }
 }
 
-/** The registry's devices with what the chat service knows of them; this computer comes first. */
-export function mergeDevices(registry: DeviceRecord[], live: LiveDevice[], localId: string | null): Device[] {
+/** The registry's devices with what the chat service knows of them. */
+export function mergeDevices(registry: DeviceRecord[], live: LiveDevice[]): Device[] {
   const liveById = new Map(live.map((device) => [String(device.deviceId), device]))
-  const devices = registry.map(normalizeDevice).filter(({ revoked }) => !revoked).map((device) => {
+  return registry.map(normalizeDevice).filter(({ revoked }) => !revoked).map((device) => {
     const now = liveById.get(device.id)
     return {
       ...device,
-      isLocal: device.id === localId,
       workspaces: now?.workspaces ?? device.workspaces,
       online: now?.online ?? false,
       last_seen_at: now?.lastSeenAt ?? device.last_seen_at,
     }
   })
-  return [...devices.filter(({ isLocal }) => isLocal), ...devices.filter(({ isLocal }) => !isLocal)]
+}
+
+export function localFirst(devices: Device[], localId: string | null): Device[] {
+  const marked = devices.map((device) => ({ ...device, isLocal: device.id === localId }))
+  return [...marked.filter(({ isLocal }) => isLocal), ...marked.filter(({ isLocal }) => !isLocal)]
 }
 
 /** The name that goes with a chosen folder; a device's only folder is meant when none is chosen. */
