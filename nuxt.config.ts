@@ -1,3 +1,4 @@
+import { useNuxt } from 'nuxt/kit'
 import { i18n } from './app/utils/shell/i18n-settings'
 import { createCookieStore } from './app/utils/shell/cookie-store'
 import { version } from './package.json'
@@ -52,12 +53,17 @@ export default defineNuxtConfig({
       viewport: 'width=device-width,initial-scale=1',
       title: 'Vesk Ai',
       htmlAttrs: { lang: 'ru' },
-      link: [{ rel: 'icon', href: '/favicon.ico' }],
+      link: [{ key: 'icon', rel: 'icon', href: '/favicon.ico' }],
       script: [{ innerHTML: cookieScript, tagPriority: 'critical' }],
     },
   },
 
   hooks: {
+    // The kit would have every file of its base library served by itself: a development page asked for a thousand.
+    'modules:done': () => {
+      const { build } = useNuxt().options
+      build.transpile = build.transpile.filter((name) => name !== 'reka-ui')
+    },
     'build:manifest': noteFirstScreen,
     // Pages for developers are part of a build only on demand.
     'pages:extend': (pages) => {

@@ -10,10 +10,12 @@ import { root } from './checks.ts'
 import { buildHost, startHost } from './host.ts'
 
 const PORT = Number(process.env.PORT ?? 3000)
-const address = `http://localhost:${PORT}`
+// Not by name: `localhost` may lead to another address than the server's.
+const HOST = '127.0.0.1'
+const address = `http://${HOST}:${PORT}`
 
 const service = await startService()
-const interfaceServer = spawn('nuxt', ['dev', '--port', String(PORT), '--host', 'localhost'], {
+const interfaceServer = spawn('nuxt', ['dev', '--port', String(PORT), '--host', HOST], {
   cwd: root,
   stdio: ['ignore', 'inherit', 'inherit'],
   env: { ...process.env, ...asNuxtVariables(service.endpoints.page), VESK_DEV_SIGN_IN: signInOnce(service.userToken!) },
@@ -58,7 +60,11 @@ async function end() {
 }
 
 async function answers(url: string) {
-  while (!await fetch(url).then(({ ok }) => ok, () => false)) await new Promise((resolve) => setTimeout(resolve, 200))
+  while (!await fetch(url).then(({ ok }) => ok, () => false)) {
+    // It has told why itself.
+    if (interfaceServer.exitCode !== null) process.exit(1)
+    await new Promise((resolve) => setTimeout(resolve, 200))
+  }
 }
 
 /** `apiUrl` of the runtime configuration is set by NUXT_PUBLIC_API_URL. */
