@@ -1,11 +1,7 @@
 import { connectRealtime } from '~/composables/shell/useEcho'
 
-/** The page's one connection to the realtime server. Without it everything works, only later. */
+/** The page's one connection to the realtime server. Without it everything works, only later: nothing waits for it. */
 export default defineNuxtPlugin({
   name: 'echo',
-  parallel: true,
-  async setup() {
-    const echo = useRuntimeConfig().public.reverbKey ? await connectRealtime() : undefined
-    return { provide: { echo } }
-  },
+  setup: () => ({ provide: { echo: useRuntimeConfig().public.reverbKey ? connectRealtime() : undefined } }),
 })

@@ -7,7 +7,12 @@ const laterScreens = {
   serviceUnavailable: () => import('~/components/shell/ServiceUnavailable.vue'),
 }
 
-export const LaterToaster = defineAsyncComponent(laterScreens.toaster)
+/** The page doesn't wait for these. */
+export const LaterToaster = defineAsyncComponent({ loader: laterScreens.toaster, suspensible: false })
+export const LaterSnow = defineAsyncComponent({ loader: () => import('~/components/look/SnowLayer.vue'), suspensible: false })
+export const LaterGarland = defineAsyncComponent({ loader: () => import('~/components/look/GarlandLayer.vue'), suspensible: false })
+export const LaterNewYearMoment = defineAsyncComponent({ loader: () => import('~/components/look/NewYearMoment.vue'), suspensible: false })
+
 export const LaterServicePause = defineAsyncComponent(laterScreens.servicePause)
 export const LaterServiceUnavailable = defineAsyncComponent(laterScreens.serviceUnavailable)
 

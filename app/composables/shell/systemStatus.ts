@@ -1,3 +1,4 @@
+import { onRealtime } from '~/composables/shell/useEcho'
 import { buildPublicApiOptions } from '~/composables/shell/useRequestOptions'
 import { requestStatus } from '~/utils/shell/request-status'
 
@@ -35,14 +36,9 @@ export async function refreshSystemStatus(state = useSystemStatus()): Promise<vo
 
 /** Calls back with every status that the service pushes; gives the function that ends it. */
 export function listenSystemStatus(handler: (status: SystemStatus) => void): () => void {
-  const { $echo } = useNuxtApp() as unknown as { $echo?: Realtime }
-  const channel = $echo?.channel('system')
-  channel?.listen('.system.status', handler)
-  return () => { channel?.stopListening('.system.status', handler) }
-}
-
-interface Realtime { channel(name: string): Channel }
-interface Channel {
-  listen(event: string, handler: (payload: SystemStatus) => void): void
-  stopListening(event: string, handler: (payload: SystemStatus) => void): void
+  return onRealtime((echo) => {
+    const channel = echo.channel('system')
+    channel.listen('.system.status', handler)
+    return () => { channel.stopListening('.system.status', handler) }
+  })
 }

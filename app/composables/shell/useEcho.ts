@@ -5,9 +5,17 @@ import { useUserState } from '~/composables/shell/useUserState'
 
 export type Realtime = Echo<'reverb'>
 
-/** The realtime client; none without a realtime server. */
-export function useEcho(): Realtime | undefined {
-  return (useNuxtApp() as { $echo?: Realtime }).$echo
+/** Begins something on the realtime client as soon as that stands, if ever. Gives the function that ends it. */
+export function onRealtime(begin: (echo: Realtime) => () => void): () => void {
+  let end = () => {}
+  let isOver = false
+  const { $echo } = useNuxtApp() as { $echo?: Promise<Realtime | undefined> }
+  void $echo?.then((echo) => { if (echo && !isOver) end = begin(echo) })
+  return () => {
+    if (isOver) return
+    isOver = true
+    end()
+  }
 }
 
 export interface ChannelListener {
@@ -20,9 +28,11 @@ export interface ChannelListener {
 const listenerCounts = new Map<string, number>()
 
 /** Listens on a private channel, which many may share: it is left with its last listener. Gives the function that ends it. */
-export function listenPrivately(name: string, { events, resubscribed }: ChannelListener): () => void {
-  const echo = useEcho()
-  if (!echo) return () => {}
+export function listenPrivately(name: string, listener: ChannelListener): () => void {
+  return onRealtime((echo) => listen(echo, name, listener))
+}
+
+function listen(echo: Realtime, name: string, { events, resubscribed }: ChannelListener): () => void {
   const channel = echo.private(name)
   let wasSubscribed = channel.subscription.subscribed
   const subscribed = () => {
@@ -33,10 +43,7 @@ export function listenPrivately(name: string, { events, resubscribed }: ChannelL
   for (const [event, handler] of Object.entries(events)) channel.listen(event, handler)
   listenerCounts.set(name, (listenerCounts.get(name) ?? 0) + 1)
 
-  let isListening = true
   return () => {
-    if (!isListening) return
-    isListening = false
     channel.subscription.unbind('pusher:subscription_succeeded', subscribed)
     for (const [event, handler] of Object.entries(events)) channel.stopListening(event, handler)
     const left = listenerCounts.get(name)! - 1
@@ -45,7 +52,7 @@ export function listenPrivately(name: string, { events, resubscribed }: ChannelL
   }
 }
 
-/** Loads the client, which the first screen can do without, and connects. */
+/** Loads the client and connects. */
 export async function connectRealtime(): Promise<Realtime | undefined> {
   const { reverbKey, reverbHost, reverbPort, reverbScheme, reverbPath } = useRuntimeConfig().public
   const user = useUserState()
