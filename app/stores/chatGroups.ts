@@ -63,8 +63,9 @@ export const useChatGroupsStore = defineStore('chatGroups', () => {
     noteChange()
     const { data } = await $fetch<{ data: ServerGroup }>('/chat-groups', buildApiOptions({ method: 'POST', body: { name } }))
     noteChange()
-    groups.value.push({ ...toGroup(data), chatIds: [] })
-    return groups.value.at(-1)!
+    // News of it may have come first.
+    if (!groups.value.some(({ id }) => id === data.id)) groups.value.push({ ...toGroup(data), chatIds: [] })
+    return groups.value.find(({ id }) => id === data.id)!
   }
 
   async function update(id: string, patch: { name?: string; collapsed?: boolean }) {

@@ -71,7 +71,7 @@ test('the next page drops a cursor that has vanished and waits while the service
     },
   })
   const store = useChatsStore()
-  store.chats = [chat('a'), chat('b')]
+  Object.assign(store, { initialized: true, chats: [chat('a'), chat('b')] })
   const loaded = store.loadMore()
   await vi.advanceTimersByTimeAsync(2999)
   expect(cursors).toEqual(['b', 'a'])

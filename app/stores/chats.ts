@@ -90,7 +90,7 @@ export const useChatsStore = defineStore('chats', () => {
 
   /** Loads the next page; says whether the list grew. */
   async function loadMore(): Promise<boolean> {
-    if (loadingMore.value || exhausted.value) return false
+    if (!initialized.value || loadingMore.value || exhausted.value) return false
     loadingMore.value = true
     try {
       return await loadNextPage(0)

@@ -15,15 +15,21 @@ const shown = (list: ChatSummary[]) => list.map(({ id, name, is_pinned, activity
 test.each<[string, ChatSummary[], ChatSummary[], LocalChanges, string]>([
   ['a rename made meanwhile stays', [chat('a', 9, { name: 'new' })], [chat('a', 9)], changed('named', 'a'), 'a:new'],
   ['one made before gives way', [chat('a', 9, { name: 'old' })], [chat('a', 9)], changed('named', 'a', SINCE - 1), 'a:a'],
-  ['a pin set meanwhile stays', [chat('a', 9, { is_pinned: true })], [chat('b', 9), chat('a', 8)], changed('named', 'a'), 'b:b *a:a'],
+  ['a pin set meanwhile stays', [chat('a', 9, { is_pinned: true })], [chat('b', 9), chat('a', 8)], changed('named', 'a'), '*a:a b:b'],
   ['an activity set meanwhile stays', [chat('a', 9, { activity: 'running' })], [chat('a', 9)], changed('activity', 'a'), 'a:a:running'],
   ['a chat removed meanwhile stays away', [], [chat('a', 9), chat('b', 8)], changed('removed', 'a'), 'b:b'],
   ['a chat removed elsewhere goes', [chat('a', 9), chat('b', 8), chat('old', 1)], [chat('a', 9), chat('c', 7)], noLocalChanges(), 'a:a c:c old:old'],
   ['one whose reply just started here stays', [chat('b', 8)], [chat('a', 9), chat('c', 7)], changed('touched', 'b', SINCE - 2000), 'a:a c:c b:b'],
-  ['one unpinned elsewhere loses its pin', [chat('old', 1, { is_pinned: true })], [chat('a', 9)], noLocalChanges(), 'a:a old:old'],
   ['an older run of a task gives way', [chat('run1', 1, { schedule: 5 }), chat('talked', 1, { schedule: 5, schedule_talked: true })], [chat('run2', 9, { schedule: 5 })], noLocalChanges(), 'run2:run2 talked:talked'],
 ])('merging: %s', (_, list, chats, changes, result) => {
   expect(shown(mergeFirstPage(list, { chats, lastChatId: 'older', since: SINCE }, changes))).toBe(result)
+})
+
+test('a chat unpinned elsewhere is no place to load the next page from', () => {
+  const changes = noLocalChanges()
+  const list = [chat('old', 1, { is_pinned: true }), chat('a', 9)]
+  expect(shown(mergeFirstPage(list, { chats: [chat('a', 9)], lastChatId: 'older', since: SINCE }, changes))).toBe('a:a old:old')
+  expect([...changes.parked]).toEqual(['old'])
 })
 
 test('a first page that is the whole list leaves nothing else', () => {

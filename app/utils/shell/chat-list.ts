@@ -68,9 +68,13 @@ export function mergeFirstPage(list: ChatSummary[], page: FirstPage, changes: Lo
   const tasks = new Set(kept.map(({ schedule }) => schedule).filter((schedule) => schedule != null))
   const isGone = goneFrom(page, changes)
   const rest = list.filter((chat) => !keptIds.has(chat.id) && !isGone(chat) && !isReplacedRun(chat, tasks))
-  // The first page holds every pinned chat, so one that is missing was unpinned elsewhere.
-  for (const chat of rest) if (!isSince(changes.named, chat.id, since)) chat.is_pinned = false
-  return [...kept, ...rest]
+  return rest.filter((chat) => chat.is_pinned).reduce((merged, chat) => {
+    // The first page holds every pinned chat: one that is missing was pinned here just now, or unpinned elsewhere.
+    if (!isSince(changes.named, chat.id, since)) chat.is_pinned = false
+    const { list: placed, atEnd } = placeByPin(merged, chat)
+    if (atEnd && !chat.is_pinned) changes.parked.add(chat.id)
+    return placed
+  }, [...kept, ...rest])
 }
 
 /** Appends a later page. Once it shows where parked chats belong, the whole list is put in order. */
