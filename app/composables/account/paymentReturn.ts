@@ -1,3 +1,5 @@
+import { isOwnPath } from '~/utils/shell/addresses'
+
 const KEY = 'vesk:payment-return'
 const VALID_FOR = 60 * 60 * 1000
 
@@ -22,9 +24,4 @@ export function takePaymentReturn(): string | null {
   } catch {
     return null
   }
-}
-
-/** A second slash, also written as a backslash, would name another site. */
-function isOwnPath(path: unknown): path is string {
-  return typeof path === 'string' && /^\/(?![/\\])/.test(path)
 }

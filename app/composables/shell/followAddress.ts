@@ -1,5 +1,6 @@
 import { useUserState } from '~/composables/shell/useUserState'
 import { useAppStore } from '~/stores/app'
+import { isOwnPath } from '~/utils/shell/addresses'
 
 const SESSION_TOAST = 10_000
 
@@ -34,9 +35,7 @@ export async function followAddress(): Promise<void> {
   }
 
   async function askToSignIn(reason: string) {
-    const wanted = String(route.query.return ?? '')
-    // Only pages of this app: two slashes would lead to another site.
-    const returnTo = wanted.startsWith('/') && !wanted.startsWith('//') ? wanted : undefined
+    const returnTo = isOwnPath(route.query.return) ? route.query.return : undefined
     if (user.value.view_mode || user.value.is_guest) return signIn(reason, returnTo)
     await (returnTo ? router.replace(returnTo) : without('auth', 'return'))
   }

@@ -31,6 +31,8 @@ export const vPress: Directive<HTMLElement, number | undefined> = {
     }, { signal })
     element.addEventListener('keydown', (event) => { if (isPressKey(event) && !event.repeat) press() }, { signal })
     element.addEventListener('keyup', (event) => { if (isPressKey(event)) release() }, { signal })
+    // What the key opened may have taken the focus, and with it the key's release.
+    element.addEventListener('focusout', release, { signal })
 
     presses.set(element, {
       setDepth: (next) => { depth = next },

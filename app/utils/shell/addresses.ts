@@ -13,6 +13,11 @@ export function isWebAddress(address: string, page: string): boolean {
   return WEB.includes(URL.parse(address, page)?.protocol ?? '')
 }
 
+/** A path of this app. A second slash, also written as a backslash, would name another site. */
+export function isOwnPath(path: unknown): path is string {
+  return typeof path === 'string' && /^\/(?![/\\])/.test(path)
+}
+
 /** Name of the file behind an address; percent signs that encode nothing stay as they are. */
 export function fileNameOf(address: string): string {
   const name = new URL(address).pathname.split('/').pop() ?? ''
