@@ -62,3 +62,13 @@ test('code opens over the whole window and closes by Escape; code in the text co
   await expect(code).toHaveAttribute('data-copied')
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('readFile')
 })
+
+test('selected text is copied with its formulas as they are written', async ({ page, context }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.goto('/dev/answers?answer=proof.en')
+  const paragraph = page.locator('.md > p').first()
+  await expect(paragraph.locator('.katex')).toBeVisible()
+  await paragraph.evaluate((element) => getSelection()!.selectAllChildren(element))
+  await page.keyboard.press('ControlOrMeta+C')
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('its sum is $\\frac{\\pi^2}{6}$. This is the Basel problem;')
+})

@@ -1,6 +1,7 @@
+import { withFormulaSources } from '~/composables/markdown/formulaSources'
 import { useCopied } from '~/composables/markdown/useCopied'
 import { useFollowedEnd } from '~/composables/markdown/useFollowedEnd'
-import { copyWithFormulaSources, useTableExport } from '~/composables/markdown/useTableExport'
+import { useTableExport } from '~/composables/markdown/useTableExport'
 import type { MarkdownNode } from '~/utils/markdown/nodes'
 import { toTabbedText } from '~/utils/markdown/table'
 
@@ -30,7 +31,7 @@ export function useTableBlock(rows: () => MarkdownNode[]) {
 
 /** Letters and documents know nothing of our styles. */
 function styledMarkup(drawn: HTMLTableElement): string {
-  const copy = copyWithFormulaSources(drawn)
+  const copy = withFormulaSources(drawn.cloneNode(true) as HTMLTableElement)
   Object.assign(copy.style, { borderCollapse: 'collapse', width: '100%', backgroundColor: '#f9f9f9' })
   for (const cell of copy.querySelectorAll<HTMLElement>('th, td')) Object.assign(cell.style, { border: '1px solid #333', padding: '10px 10px' })
   return copy.outerHTML

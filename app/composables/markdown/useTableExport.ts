@@ -1,3 +1,4 @@
+import { withFormulaSources } from '~/composables/markdown/formulaSources'
 import { isDesktop } from '~/composables/shell/desktop'
 import { toCsv, toSpreadsheet } from '~/utils/markdown/table'
 import { downloadBlob } from '~/utils/shell/download-blob'
@@ -34,15 +35,8 @@ export function useTableExport() {
   }
 }
 
-/** Typeset formulas hold their text several times over: what leaves the page has their source in their place. */
-export function copyWithFormulaSources(table: HTMLTableElement): HTMLTableElement {
-  const copy = table.cloneNode(true) as HTMLTableElement
-  for (const formula of copy.querySelectorAll('.katex')) formula.replaceWith(`$${formula.querySelector('annotation')?.textContent}$`)
-  return copy
-}
-
 function readCells(drawn: HTMLTableElement): string[][] {
-  const table = copyWithFormulaSources(drawn)
+  const table = withFormulaSources(drawn.cloneNode(true) as HTMLTableElement)
   const head = table.tHead?.rows[0]
   const body = [...table.tBodies].flatMap(({ rows }) => [...rows])
   return [...(head ? [head] : []), ...body].map(({ cells }) => [...cells].map(({ textContent }) => textContent.trim()))

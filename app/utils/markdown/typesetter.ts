@@ -7,7 +7,12 @@ const KEPT_FORMULAS = 1000
 /** Formulas are rare enough that only a page with one loads the typesetter. */
 export async function loadTypesetter(): Promise<void> {
   if (renderToString) return
-  const [{ default: katex }] = await Promise.all([import('katex'), import('katex/dist/katex.min.css')])
+  const [{ default: katex }] = await Promise.all([
+    import('katex'),
+    import('katex/dist/katex.min.css'),
+    // Adds the formulas of chemistry.
+    import('katex/contrib/mhchem'),
+  ])
   renderToString = katex.renderToString
 }
 
