@@ -1,4 +1,5 @@
 import { defineStore } from 'pinia'
+import { useChatRecord } from '~/composables/shell/loadChatRecord'
 import { useChatBuffers } from '~/composables/shell/useChatBuffers'
 import { useChatList } from '~/composables/shell/useChatList'
 import { buildApiOptions } from '~/composables/shell/useRequestOptions'
@@ -148,6 +149,7 @@ export const useChatsStore = defineStore('chats', () => {
     changes.parked.delete(id)
     chats.value = chats.value.filter((chat) => chat.id !== id)
     buffers.drop(id)
+    useChatRecord(id).value = null
   }
 
   function setPinned(id: string, isPinned: boolean) {
