@@ -4,6 +4,9 @@ import { type UserState, useUserState } from '~/composables/shell/useUserState'
 import { type BalanceRecord, useChatsStore } from '~/stores/chats'
 import { isServiceDown, requestStatus } from '~/utils/shell/request-status'
 
+/** A service that takes the call and says nothing is as good as away. */
+const LONGEST_WAIT = 30_000
+
 type Profile = Partial<Omit<UserState, 'balance'>> & BalanceRecord
 
 /** Loads the signed-in user. Without a valid token the interface stays in view mode. False when the service is down. */
@@ -24,6 +27,7 @@ async function loadProfile(user: UserState, token: Ref<string | null>): Promise<
     const { data } = await $fetch<{ data: Profile }>('/profile', {
       baseURL: useRuntimeConfig().public.apiUrl,
       retry: 0,
+      timeout: LONGEST_WAIT,
       headers: { Accept: 'application/json', Authorization: `Bearer ${token.value}` },
     })
     Object.assign(user, profileFields(data))
