@@ -4,7 +4,7 @@ import { localeLoaders } from '#build/i18n-options.mjs'
 export default defineNuxtPlugin({
   enforce: 'pre',
   setup() {
-    for (const catalog of Object.values(localeLoaders).flat()) {
+    for (const catalog of Object.values(localeLoaders).flat() as { load: () => Promise<object> }[]) {
       const { load } = catalog
       catalog.load = () => load().catch(() => ({}))
     }
