@@ -19,7 +19,7 @@ test.each<[string, ChatSummary[], ChatSummary[], LocalChanges, string]>([
   ['an activity set meanwhile stays', [chat('a', 9, { activity: 'running' })], [chat('a', 9)], changed('activity', 'a'), 'a:a:running'],
   ['a chat removed meanwhile stays away', [], [chat('a', 9), chat('b', 8)], changed('removed', 'a'), 'b:b'],
   ['a chat removed elsewhere goes', [chat('a', 9), chat('b', 8), chat('old', 1)], [chat('a', 9), chat('c', 7)], noLocalChanges(), 'a:a c:c old:old'],
-  ['one whose reply just started here stays', [chat('b', 8)], [chat('a', 9), chat('c', 7)], changed('touched', 'b', SINCE - 2000), 'a:a c:c b:b'],
+  ['one written in here, which the service may not know of, stays', [chat('b', 8)], [chat('a', 9), chat('c', 7)], changed('touched', 'b', SINCE - 600_000), 'a:a c:c b:b'],
   ['an older run of a task gives way', [chat('run1', 1, { schedule: 5 }), chat('talked', 1, { schedule: 5, schedule_talked: true })], [chat('run2', 9, { schedule: 5 })], noLocalChanges(), 'run2:run2 talked:talked'],
 ])('merging: %s', (_, list, chats, changes, result) => {
   expect(shown(mergeFirstPage(list, { chats, lastChatId: 'older', since: SINCE }, changes))).toBe(result)

@@ -22,7 +22,7 @@ export interface LocalChanges {
   /** Name or pin. */
   named: Map<string, number>
   activity: Map<string, number>
-  /** Moved up because a reply started. */
+  /** Moved up because a reply started here, and not seen in the service's list since: that may never hear of it. */
   touched: Map<string, number>
   removed: Map<string, number>
   /** Chats at the end of the list whose true place lies in pages that aren't loaded. */
@@ -36,9 +36,6 @@ export interface FirstPage {
   /** When it was asked for. */
   since: number
 }
-
-/** A started reply reaches the service's list a little later than this one. */
-const TOUCH_SETTLES = 60_000
 
 export function noLocalChanges(): LocalChanges {
   return { named: new Map(), activity: new Map(), touched: new Map(), removed: new Map(), parked: new Set() }
@@ -61,6 +58,7 @@ export function mergeFirstPage(list: ChatSummary[], page: FirstPage, changes: Lo
     }
     if (local && isSince(changes.activity, chat.id, since)) chat.activity = local.activity
     changes.parked.delete(chat.id)
+    changes.touched.delete(chat.id)
     kept.push(chat)
   }
 
@@ -111,7 +109,7 @@ function goneFrom(page: FirstPage, changes: LocalChanges): (chat: ChatSummary) =
   return (chat) => chatTime(chat) > oldest
     && !wasListed.has(chat.id)
     && !isSince(changes.named, chat.id, page.since)
-    && !isSince(changes.touched, chat.id, page.since - TOUCH_SETTLES)
+    && !changes.touched.has(chat.id)
 }
 
 /** An older run of a task, untouched by the user, gives way to the newer run's chat. */
