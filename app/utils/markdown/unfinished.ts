@@ -37,7 +37,10 @@ function isOnlyMarks(line: string): boolean {
   return /^[\s>|=#~`*+-]*$/.test(line.replace(/^[\s>]*\d+[.)]?/, ''))
 }
 
-/** The marks of an open fence, or the place of a block that can't show yet: an open formula, a fence before its language is whole. `end` is where the last closed block ends. */
+/**
+ * The marks of an open fence, or the place of a block that can't show yet: an open formula, a fence whose language
+ * is being written. `end` is where the last closed block ends.
+ */
 function findOpenBlock(text: string): { fence?: string; halfBlock?: number; end: number } {
   let end = 0
   const unclosed = new Set<string>()
