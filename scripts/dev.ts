@@ -1,7 +1,9 @@
 // Interface and host with hot reload: a change in `app/` shows at once, a change in the host starts it anew.
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { watch } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startService } from '../dev/service/index.ts'
@@ -9,13 +11,14 @@ import { signInOnce } from '../dev/shell-page.ts'
 import { root } from './checks.ts'
 import { buildHost, startHost } from './host.ts'
 
-const PORT = Number(process.env.PORT ?? 3000)
 // Not by name: `localhost` may lead to another address than the server's.
 const HOST = '127.0.0.1'
-const address = `http://${HOST}:${PORT}`
+// The server would silently move away from a taken port, and the window would open what stands there.
+const port = await freePort(Number(process.env.PORT ?? 3000)).catch(() => freePort(0))
+const address = `http://${HOST}:${port}`
 
 const service = await startService()
-const interfaceServer = spawn('nuxt', ['dev', '--port', String(PORT), '--host', HOST], {
+const interfaceServer = spawn('nuxt', ['dev', '--port', String(port), '--host', HOST], {
   cwd: root,
   stdio: ['ignore', 'inherit', 'inherit'],
   env: { ...process.env, ...asNuxtVariables(service.endpoints.page), VESK_DEV_SIGN_IN: signInOnce(service.userToken!) },
@@ -57,6 +60,15 @@ async function end() {
   await Promise.all([host?.ended, service.close()])
   await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   process.exit()
+}
+
+async function freePort(wanted: number): Promise<number> {
+  const server = createServer().listen(wanted, HOST)
+  await once(server, 'listening')
+  const { port: free } = server.address() as AddressInfo
+  server.close()
+  await once(server, 'close')
+  return free
 }
 
 async function answers(url: string) {
