@@ -1,3 +1,4 @@
+import { imitateOrb, keepPhases } from '~/composables/look/orbMemory'
 import { motionSettings } from '~/composables/shell/springs'
 import type { Point } from '~/utils/look/art/svg'
 import { flightPose } from '~/utils/look/orb/flight'
@@ -16,7 +17,6 @@ export function flyClone(element: HTMLElement, target: FlightTarget, duration = 
 
   const copy = fixedCopy(element, box, 60)
   copy.style.transformOrigin = 'center'
-  document.body.append(copy)
 
   const origin = centreOf(box)
   let now = { centre: origin, size: 1 }
@@ -27,7 +27,9 @@ export function flyClone(element: HTMLElement, target: FlightTarget, duration = 
   const landed = new Promise<void>((resolve) => {
     function step(time: number) {
       const share = Math.min(1, Math.max(0, (time - leg.start) / leg.duration))
-      targetBox = boxOf(leg.target()) ?? targetBox
+      const place = leg.target()
+      targetBox = boxOf(place) ?? targetBox
+      imitateOrb(copy, place ?? element)
       const pose = flightPose(leg.from, { centre: centreOf(targetBox), size: targetBox.width / box.width }, share)
       now = pose
       copy.style.transform = `translate(${pose.centre[0] - origin[0]}px, ${pose.centre[1] - origin[1]}px) scale(${pose.scaleX}, ${pose.scaleY})`
@@ -45,7 +47,7 @@ export function flyClone(element: HTMLElement, target: FlightTarget, duration = 
   })
 }
 
-/** A copy that stands over the page exactly where the element is. */
+/** Puts a copy over the page, exactly where the element is. */
 export function fixedCopy(element: HTMLElement, { left, top, width, height }: DOMRect, layer: number): HTMLElement {
   const copy = element.cloneNode(true) as HTMLElement
   Object.assign(copy.style, {
@@ -55,6 +57,8 @@ export function fixedCopy(element: HTMLElement, { left, top, width, height }: DO
   // It is no second orb: nobody should find it by its marks.
   delete copy.dataset.orb
   delete copy.dataset.homeOrb
+  document.body.append(copy)
+  keepPhases(copy, element)
   return copy
 }
 

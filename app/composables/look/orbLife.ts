@@ -48,6 +48,11 @@ export function enterOrbLife(orb: LivingOrb): () => void {
   }
 }
 
+/** The orb that lives in this place. */
+export function orbIn(place: Element): LivingOrb | undefined {
+  return [...orbs].find(({ element }) => place.contains(element))
+}
+
 /** Something happened to this orb. */
 export function stirOrb(orb: LivingOrb): void {
   orb.motion.stir()

@@ -1,5 +1,6 @@
 import type { InjectionKey, Ref } from 'vue'
 import { type Flight, type FlightTarget, flyClone } from '~/composables/look/flyClone'
+import { type OrbMemory, rememberOrb, resumeOrb } from '~/composables/look/orbMemory'
 import { burstSparkles } from '~/composables/look/sparkles'
 
 /** Whether the orb sits on the home screen or with a reply. */
@@ -21,6 +22,8 @@ let running: { flight: Flight; land: () => void } | undefined
 
 /** From the home screen, or from wherever it flies now, into a reply. */
 export function flyOrbToFeed(element: HTMLElement): void {
+  const home = homeOrb()
+  if (home) resumeOrb(element, rememberOrb(home))
   element.style.opacity = '0'
   fly(homeOrb, () => element, () => {
     element.style.opacity = ''
@@ -70,15 +73,15 @@ function fly(from: () => HTMLElement | null, target: FlightTarget, land: () => v
   })
 }
 
-/** Where the orb was last seen. */
-export interface OrbAnchor { left: number; contentTop: number }
+/** Where the orb was last seen, and how it was. */
+export interface OrbAnchor { left: number; contentTop: number; width: number; memory?: OrbMemory }
 
 let anchor: OrbAnchor | undefined
 
 /** The orb is about to leave this element: the next one flies from here. */
 export function storeOrbAnchor(element: HTMLElement | null | undefined): void {
   const box = element?.isConnected ? element.getBoundingClientRect() : undefined
-  anchor = box?.width ? { left: box.left, contentTop: box.top + scrollOffset(element!) } : undefined
+  anchor = box?.width ? { left: box.left, contentTop: box.top + scrollOffset(element!), width: box.width, memory: rememberOrb(element!) } : undefined
 }
 
 export function takeOrbAnchor(): OrbAnchor | undefined {

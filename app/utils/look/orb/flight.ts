@@ -29,18 +29,18 @@ function pulse(time: number, start: number, length: number): number {
 
 export interface OrbArrival { duration: number; keyframes: Keyframe[] }
 
-/** From the old place (as an offset from the new one) in an arc; none where both are the same. */
-export function buildOrbArc(dx: number, dy: number): OrbArrival | undefined {
+/** From the old place (as an offset from the new one) in an arc; none where both are the same. `size` is the old one in relation to the new. */
+export function buildOrbArc(dx: number, dy: number, size = 1): OrbArrival | undefined {
   const distance = Math.hypot(dx, dy)
   if (distance < 2) return undefined
   const height = Math.min(72, 24 + 0.12 * distance)
-  const at = (x: number, y: number, scaleX: number, scaleY: number) => `translate(${x}px, ${y}px) scale(${scaleX}, ${scaleY})`
+  const at = (x: number, y: number, scaleX: number, scaleY: number, by = 1) => `translate(${x}px, ${y}px) scale(${scaleX * by}, ${scaleY * by})`
   return {
     duration: Math.min(900, 560 + 0.3 * distance),
     keyframes: [
-      { offset: 0, transform: at(dx, dy, 1, 1), easing: 'ease-out' },
-      { offset: 0.12, transform: at(dx, dy, 1.22, 0.78), easing: 'cubic-bezier(0.2, 0.7, 0.4, 1)' },
-      { offset: 0.48, transform: at(0.5 * dx, Math.min(dy, 0) - height, 0.86, 1.14), easing: 'cubic-bezier(0.6, 0, 0.8, 0.4)' },
+      { offset: 0, transform: at(dx, dy, 1, 1, size), easing: 'ease-out' },
+      { offset: 0.12, transform: at(dx, dy, 1.22, 0.78, size), easing: 'cubic-bezier(0.2, 0.7, 0.4, 1)' },
+      { offset: 0.48, transform: at(0.5 * dx, Math.min(dy, 0) - height, 0.86, 1.14, (size + 1) / 2), easing: 'cubic-bezier(0.6, 0, 0.8, 0.4)' },
       { offset: 0.84, transform: at(0, 0, 1.28, 0.72), easing: 'ease-out' },
       { offset: 0.93, transform: at(0, 0, 0.94, 1.06), easing: 'ease-in-out' },
       { offset: 1, transform: at(0, 0, 1, 1) },

@@ -28,6 +28,9 @@ export interface OrbFrame {
   happy: number
 }
 
+/** What makes an orb the same creature in another place: its colours and its glance. */
+export interface OrbPresence { clock: number; spinAngle: number; spin: number; hue: number; saturation: number; scale: number; eyes: EyePose & { happy: number } }
+
 const LONGEST_FRAME = 0.05
 /** In these moods nothing is going on: left alone, the orb comes to rest. */
 const QUIET_MOODS: readonly OrbMood[] = ['idle', 'sad']
@@ -68,6 +71,17 @@ export class OrbMotion {
     this.clock = random() * 100
     this.spinAngle = random() * 360
     this.blinking = new Blinking(random)
+  }
+
+  presence(): OrbPresence {
+    const { clock, spinAngle, spin, hue, saturation, scale, eyes } = this
+    return { clock, spinAngle, spin, hue, saturation, scale, eyes: { ...eyes } }
+  }
+
+  /** Goes on where another orb was. */
+  goOnFrom({ eyes, ...presence }: Partial<OrbPresence>): void {
+    Object.assign(this, presence)
+    Object.assign(this.eyes, eyes)
   }
 
   /** Something happened that is worth staying awake for. */
