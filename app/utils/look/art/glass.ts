@@ -47,11 +47,11 @@ function stars(): string {
     + calmRules(...layers.map(([selector]) => selector))
 }
 
-/** Each layer is two windows wide and shows the same clouds twice, so that its way has no seam. */
+/** Each layer is two windows wide and shows the same clouds twice. No cloud crosses its edge, so its way has no seam. */
 function clouds(): string {
   const layers: [selector: string, period: number, opacity: number, clouds: [Point, Point][]][] = [
     ['&::after', 240, 0.5, [[[20, 26], [17, 9]], [[27, 22], [11, 10]], [[66, 60], [20, 10]], [[74, 56], [12, 12]], [[46, 88], [16, 7]]]],
-    ['body::after', 150, 0.62, [[[10, 70], [13, 7]], [[15, 66], [8, 8]], [[52, 16], [15, 7]], [[58, 12], [9, 8]], [[84, 38], [12, 6]]]],
+    ['body::after', 150, 0.62, [[[14, 70], [13, 7]], [[19, 66], [8, 8]], [[52, 16], [15, 7]], [[58, 12], [9, 8]], [[84, 38], [12, 6]]]],
   ]
   return layers.map(([selector, period, opacity, places]) => {
     const ellipses = places.map(([[x, y], [width, height]]) => `radial-gradient(${width}% ${height}% at ${x}% ${y}%,rgb(255 255 255/0.9),rgb(255 255 255/0.55) 45%,transparent)`)

@@ -54,6 +54,17 @@ test('eyes follow a point, and close with joy', () => {
   expect(live(1000, { lookAt: { x: 900, y: 0 } }).look.x).toBeCloseTo(0, 1)
 })
 
+test('a wink is seen, also while the pointer that asked for it pets the orb', () => {
+  const { motion, live, click } = orb()
+  motion.isPetted = true
+  expect(live(1000).happy).toBeCloseTo(1, 2)
+  expect([click(), live(1000) && click()]).toEqual(['flip', 'wink'])
+  const { happy, lids } = live(600)
+  expect([happy, lids[1]]).toEqual([expect.closeTo(0, 1), expect.closeTo(0, 1)])
+  expect(lids[0]).toBeGreaterThan(0.5)
+  expect(live(1500).happy).toBeGreaterThan(0.9)
+})
+
 const message = (own: Partial<OrbMessage>): OrbMessage => ({ role: 'assistant', status: 'working', blocks: [], ...own })
 const tool = (name: string, status: string, error?: string) => ({ id: name, kind: 'tool', tool: name, status, error })
 

@@ -216,7 +216,7 @@ export class OrbMotion {
 
   private moveEyes(quick: number, now: number, trick: TrickPose | undefined, { reaction, lookAt }: OrbSurroundings) {
     const target: EyePose = eyePoseForMood(this.mood, this.clock)
-    let isHappy = now < this.happyUntil || this.isBeaming || Boolean(trick?.isHappy)
+    let isHappy = now < this.happyUntil
     if (this.isPetted) {
       isHappy = true
       Object.assign(target, { x: 0, y: 0 })
@@ -228,6 +228,7 @@ export class OrbMotion {
       Object.assign(target, { x: 4 * Math.tanh(lookAt.x / 160), y: 3.5 * Math.tanh(lookAt.y / 160) })
     }
     Object.assign(target, trick?.look)
+    isHappy = this.isBeaming || (trick?.isHappy ?? isHappy)
 
     const { eyes } = this
     eyes.x = clamp(eyes.x + (target.x - eyes.x) * quick, 4.5)
