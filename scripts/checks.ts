@@ -31,7 +31,7 @@ export async function runUnitTests(filters: string[] = []): Promise<Outcome> {
 
 export async function runJourneys(filters: string[] = []): Promise<Outcome> {
   const report = `.cache/journeys-${process.pid}.json`
-  const result = await run('playwright', ['test', '-c', 'tests/playwright.config.ts', ...filters], { PLAYWRIGHT_JSON_OUTPUT_NAME: report })
+  const result = await run('playwright', ['test', '-c', 'tests/playwright.config.ts', ...filters], { PLAYWRIGHT_JSON_OUTPUT_FILE: report })
   const stats = (await readReport<{ stats: { expected: number; unexpected: number; flaky: number } }>(report))?.stats
   const failed = stats ? stats.unexpected : 1
   return { name: 'journeys', passed: (stats?.expected ?? 0) + (stats?.flaky ?? 0), failed: result.code === 0 ? failed : Math.max(failed, 1), output: result.output }
