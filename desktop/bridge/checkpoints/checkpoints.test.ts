@@ -98,14 +98,16 @@ test('a change of the ignore rules costs no file', async () => {
 
 test('files that a record left out for their size are never touched', async () => {
   const large = Buffer.alloc(21 * 1024 * 1024, 'a')
-  const { root, workspace } = await connectedFolder({ grows: 'small', shrinks: large, added: '' })
+  // The second line of a name must not hide another file from the record.
+  const { root, workspace } = await connectedFolder({ 'grows': 'small', 'shrinks': large, 'added': '', 'x\nthesis': large, 'thesis': 'mine' })
   await ensureTurnCheckpoint(workspace, 'c', '1')
   await putFiles(root, { grows: large, shrinks: 'small', added: large })
   const restored = await restoreCheckpoint(workspace, 'turn:c:1')
-  expect(restored).toMatchObject({ changed: [], skipped: ['added', 'grows', 'shrinks'] })
+  expect(restored).toMatchObject({ changed: [], skipped: ['added', 'grows', 'shrinks', 'x\nthesis'] })
+  expect(await readFile(join(root, 'thesis'), 'utf8')).toBe('mine')
   expect((await readFile(join(root, 'grows'))).length).toBe(large.length)
   expect(await readFile(join(root, 'shrinks'), 'utf8')).toBe('small')
-  expect((await listCheckpoints(workspace)).map(({ kind, skipped }) => [kind, skipped])).toEqual([['restore', ['added', 'grows']], ['turn', ['shrinks']]])
+  expect((await listCheckpoints(workspace)).map(({ kind, skipped }) => [kind, skipped])).toEqual([['restore', ['added', 'grows', 'x\nthesis']], ['turn', ['shrinks', 'x\nthesis']]])
 })
 
 test('files and directories that take each other\'s place', async () => {
@@ -128,6 +130,17 @@ test('a link on the way leads no restore out of the folder', async () => {
   await restoreCheckpoint(workspace, 'turn:c:1')
   expect(await readFile(join(other.root, 'a.txt'), 'utf8')).toBe('not yours')
   expect(await readFile(join(root, 'dir/a.txt'), 'utf8')).toBe('old')
+})
+
+test('a repository that lists files outside of the folder costs no checkpoint', async () => {
+  const { root, workspace } = await connectedFolder({ '.gitignore': 'build\n', 'build/kept': 'x', 'a.txt': 'one' })
+  git(root, 'init', '-q')
+  git(root, 'add', '-f', '.')
+  await rm(join(root, 'build'), { recursive: true })
+  await symlink((await connectedFolder({ kept: 'not yours' })).root, join(root, 'build'))
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  await writeFile(join(root, 'a.txt'), 'two')
+  expect((await restoreCheckpoint(workspace, 'turn:c:1')).changed).toEqual(['a.txt'])
 })
 
 test('only the newest checkpoints are kept', async () => {

@@ -5,6 +5,7 @@ import { fail } from '../errors.ts'
 import { isLeftover, isTemporary } from '../files/atomic-write.ts'
 import { hasCode } from '../files/regular.ts'
 import { runGit } from '../git.ts'
+import { hasOwnParent } from '../security/path-scope.ts'
 import { atOnce } from '../util/at-once.ts'
 import { Modes } from './modes.ts'
 import { isTimeout, type ShadowRepository } from './shadow.ts'
@@ -72,7 +73,7 @@ async function readFolder(shadow: ShadowRepository): Promise<string[]> {
   const isBulk = others.length + changed.length > MANY_FILES
   const settings = isBulk ? ['-c', 'core.bigFileThreshold=1', '-c', 'core.compression=1'] : []
   const { code, stderr } = await shadow.try([...settings, 'add', '--all', '--ignore-errors', '--', '.'])
-  if (/embedded git repository|does not have a commit/.test(stderr)) fail('internal', 'git add: в папке появился репозиторий')
+  if (/^(warning: adding embedded git repository: |error: '.*' does not have a commit)/m.test(stderr)) fail('internal', 'git add: в папке появился репозиторий')
   for (const [, directory] of stderr.matchAll(/^warning: could not open directory '(.+?)\/?':/gm)) skipped.push(directory!)
   if (code !== 0) {
     const missing = await shadow.paths(['ls-files', '-z', '--others', '--modified', '--exclude-standard'])
@@ -83,10 +84,18 @@ async function readFolder(shadow: ShadowRepository): Promise<string[]> {
   return [...new Set(skipped)].sort()
 }
 
-/** Files that the ignore rules name, yet the user's own repository keeps them: nobody ignores these. */
+/**
+ * Files that the ignore rules name, yet the user's own repository keeps them: nobody ignores these.
+ * Its list may be out of date, or made to mislead: only what lies in the folder itself counts.
+ */
 async function listKept(root: string): Promise<Set<string>> {
   const { code, stdout, truncated } = await runGit(root, 'ls-files', ['-z', '--ignored', '--cached', '--exclude-standard'], { maxOutputBytes: 16 * 1024 * 1024 })
-  return new Set(code === 0 && !truncated ? stdout.split('\0').filter(Boolean) : [])
+  const kept = new Set<string>()
+  await atOnce(64, code === 0 && !truncated ? stdout.split('\0').filter(Boolean) : [], async (path) => {
+    const abs = join(root, path)
+    if (abs === `${root}/${path}` && await hasOwnParent(abs)) kept.add(path)
+  })
+  return kept
 }
 
 /**

@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import { writeFileAtomic } from '../files/atomic-write.ts'
 import { fileState, hasCode, readRegularFile, stateOf, type FileState } from '../files/regular.ts'
 import { IGNORE_FILES } from '../security/ignore.ts'
-import { realpathAllowingMissing } from '../security/path-scope.ts'
+import { hasOwnParent } from '../security/path-scope.ts'
 import { atOnce } from '../util/at-once.ts'
 import { Modes, withExecution } from './modes.ts'
 import type { Recorded } from './record.ts'
@@ -131,11 +131,6 @@ async function applyChange(root: string, { path, now, wanted }: Change, source: 
   } catch {
     return false
   }
-}
-
-/** False when a link on the way would lead to another place, even out of the folder. */
-async function hasOwnParent(abs: string): Promise<boolean> {
-  return (await realpathAllowingMissing(dirname(abs))).real === dirname(abs)
 }
 
 /** Undefined when the path doesn't hold what was recorded of it. */

@@ -22,6 +22,9 @@ const GC_TIMEOUT_MS = 120_000
 /** Names of files, of any number: an answer that doesn't fit is a failure, never half a list. */
 const MAX_OUTPUT_BYTES = 512 * 1024 * 1024
 
+/** The user's own list is never longer. */
+const MAX_EXCLUDE_BYTES = 1024 * 1024
+
 interface RunOptions { input?: string; env?: Record<string, string>; timeoutMs?: number }
 
 /**
@@ -63,8 +66,8 @@ export class ShadowRepository {
 
   /** What git passes over here: the user's own list for this repository, the app's data and `leftOut`. */
   async writeExcludes(leftOut: string[] = []): Promise<void> {
-    const own = await realpath(join(this.root, '.git/info/exclude')).then((path) => readRegularFile(path)).catch(() => undefined)
-    const lines = [...ownDataIn(this.root), ...leftOut].map((path) => `/${path.replace(/[\\*?[\]!#]|\s$/g, '\\$&')}`)
+    const own = await realpath(join(this.root, '.git/info/exclude')).then((path) => readRegularFile(path, MAX_EXCLUDE_BYTES)).catch(() => undefined)
+    const lines = [...ownDataIn(this.root), ...leftOut].map((path) => `/${path.replace(/[\\*?[\]!#]| $/g, '\\$&').replace(/[\n\r]/g, '[[:cntrl:]]')}`)
     await writeFile(join(this.dir, 'info/exclude'), `${own?.toString() ?? ''}\n${lines.join('\n')}\n`)
   }
 
