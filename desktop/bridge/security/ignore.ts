@@ -7,8 +7,9 @@ import { compile, globToRegExpSource, type Pattern } from './glob.ts'
 export const IGNORE_FILES = ['.gitignore', '.veskignore']
 
 /** Beyond these, nobody wrote the rules by hand. */
-const MAX_FILE_BYTES = 1024 * 1024
-const MAX_LINE_CHARS = 4096
+const MAX_FILE_BYTES = 256 * 1024
+const MAX_LINE_CHARS = 1024
+const MAX_RULES = 5000
 
 export interface IgnoreRule {
   /** Tested against a path relative to the directory of the rule's file. */
@@ -67,7 +68,7 @@ export async function loadRules(dir: string): Promise<IgnoreRule[]> {
   for (const name of IGNORE_FILES) {
     const content = await realpath(join(dir, name)).then((path) => readRegularFile(path, MAX_FILE_BYTES)).catch(() => undefined)
     for (const line of content?.toString('utf8').split('\n') ?? []) {
-      const rule = parseLine(line)
+      const rule = rules.length < MAX_RULES ? parseLine(line) : undefined
       if (rule) rules.push(rule)
     }
   }
@@ -86,11 +87,21 @@ export function parseLine(line: string): IgnoreRule | undefined {
 
   const isAnchored = text.includes('/')
   if (isAnchored) text = text.replace(/^\//, '')
-  try {
-    const re = compile(`^${isAnchored ? '' : '(?:.*/)?'}${globToRegExpSource(text)}(?:/.*)?$`, true)
-    return { re, negate, dirOnly, glob: isAnchored ? text : `**/${text}` }
-  } catch {
-    // A pattern beyond every measure hides nothing.
-    return undefined
+  return { re: patternOf(text, isAnchored), negate, dirOnly, glob: isAnchored ? text : `**/${text}` }
+}
+
+/** Most rules are plain names, and most others never meet a path that holds what they ask for. */
+function patternOf(glob: string, isAnchored: boolean): Pattern {
+  if (!/[*?[]/.test(glob)) {
+    return { test: (path) => isAnchored ? `${path}/`.startsWith(`${glob}/`) : `/${path}/`.includes(`/${glob}/`) }
+  }
+  const needed = glob.split(/\[[^\]]*\]|[*?/]/).reduce((longest, each) => each.length > longest.length ? each : longest)
+  let pattern: Pattern | undefined
+  return {
+    test(path) {
+      if (!path.includes(needed)) return false
+      pattern ??= compile(`^${isAnchored ? '' : '(?:.*/)?'}${globToRegExpSource(glob)}(?:/.*)?$`, true)
+      return pattern.test(path)
+    },
   }
 }
