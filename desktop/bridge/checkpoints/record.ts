@@ -1,9 +1,10 @@
 import { constants } from 'node:fs'
 import { access, lstat, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { Readable } from 'node:stream'
 import { fail } from '../errors.ts'
 import { isLeftover, isTemporary } from '../files/atomic-write.ts'
-import { hasCode } from '../files/regular.ts'
+import { hasCode, readStart } from '../files/regular.ts'
 import { runGit } from '../git.ts'
 import { hasOwnParent } from '../security/path-scope.ts'
 import { atOnce } from '../util/at-once.ts'
@@ -20,8 +21,11 @@ const MAX_FILE_BYTES = 20 * 1024 * 1024
 const SMALL_FILE_BYTES = 1024 * 1024
 const ROOM_BYTES = 2 * 1024 * 1024 * 1024
 
-/** From so many files on, their contents go into one pack instead of a file each. */
+/** From so many new files on, their contents go into one pack instead of a file each. */
 const MANY_FILES = 1000
+
+/** Larger files are few: git may write these one by one. */
+const PACKED_FILE_BYTES = 64 * 1024
 
 const ATTEMPTS = 3
 
@@ -63,16 +67,17 @@ async function readFolder(shadow: ShadowRepository): Promise<string[]> {
     shadow.paths(['ls-files', '-z', '--ignored', '--cached', '--exclude-standard']),
     listKept(shadow.root),
   ])
-  const { leftOut, noFiles, skipped, sizes } = await judge(shadow, [...others, ...changed, ...kept])
+  const modes = await Modes.load(shadow.dir)
+  const packed = others.length > MANY_FILES ? await packSmallFiles(shadow, others.filter((path) => !isTemporary(path)), modes) : new Set()
+  const { leftOut, noFiles, skipped, sizes } = await judge(shadow, [...others.filter((path) => !packed.has(path)), ...changed, ...kept], modes)
+  await modes.save()
   const beyond = await findBeyondRoom(shadow, others, sizes)
   leftOut.push(...beyond)
   skipped.push(...beyond)
   await forget(shadow, [...hidden.filter((path) => !kept.has(path)), ...leftOut, ...noFiles])
   await shadow.writeExcludes(leftOut)
 
-  const isBulk = others.length + changed.length > MANY_FILES
-  const settings = isBulk ? ['-c', 'core.bigFileThreshold=1', '-c', 'core.compression=1'] : []
-  const { code, stderr } = await shadow.try([...settings, 'add', '--all', '--ignore-errors', '--', '.'])
+  const { code, stderr } = await shadow.try(['add', '--all', '--ignore-errors', '--', '.'])
   if (/^(warning: adding embedded git repository: |error: '.*' does not have a commit)/m.test(stderr)) fail('internal', 'git add: в папке появился репозиторий')
   for (const [, directory] of stderr.matchAll(/^warning: could not open directory '(.+?)\/?':/gm)) skipped.push(directory!)
   if (code !== 0) {
@@ -82,6 +87,30 @@ async function readFolder(shadow: ShadowRepository): Promise<string[]> {
   }
   await take(shadow, kept.difference(new Set([...leftOut, ...noFiles])))
   return [...new Set(skipped)].sort()
+}
+
+/**
+ * Writes the contents of small files into one pack; gives the files. `git add` takes far longer for
+ * writing than for reading, and what it finds in the repository already it doesn't write.
+ */
+async function packSmallFiles(shadow: ShadowRepository, paths: string[], modes: Modes): Promise<Set<string>> {
+  const packed = new Set<string>()
+  const buffers = Array.from({ length: 32 }, () => Buffer.allocUnsafe(PACKED_FILE_BYTES))
+  const readBlob = async (path: string, buffer: Buffer) => {
+    const { bytes, mode } = await readStart(join(shadow.root, path), buffer)
+    if (!bytes || bytes === buffer.length) return []
+    packed.add(path)
+    modes.note(path, mode)
+    return [Buffer.from(`blob\ndata ${bytes}\n`), buffer.subarray(0, bytes), Buffer.from('\n')]
+  }
+  async function* readBlobs() {
+    for (let at = 0; at < paths.length; at += buffers.length) {
+      const blobs = await Promise.all(paths.slice(at, at + buffers.length).map((path, index) => readBlob(path, buffers[index]!)))
+      yield Buffer.concat(blobs.flat())
+    }
+  }
+  await shadow.try(['-c', 'core.compression=1', 'fast-import', '--quiet', '--depth=0'], { input: Readable.from(readBlobs()) })
+  return packed
 }
 
 /**
@@ -124,8 +153,7 @@ interface Judgement {
   sizes: Map<string, number>
 }
 
-async function judge(shadow: ShadowRepository, paths: string[]): Promise<Judgement> {
-  const modes = await Modes.load(shadow.dir)
+async function judge(shadow: ShadowRepository, paths: string[], modes: Modes): Promise<Judgement> {
   const leftOut: string[] = []
   const noFiles: string[] = []
   const skipped: string[] = []
@@ -154,7 +182,6 @@ async function judge(shadow: ShadowRepository, paths: string[]): Promise<Judgeme
     }
   }
   await atOnce(64, new Set(paths), look)
-  await modes.save()
   return { leftOut, noFiles, skipped, sizes }
 }
 

@@ -6,12 +6,14 @@ import { gitBinary } from '../git.ts'
 import { checkpointsDir } from '../paths.ts'
 import { ownDataIn } from '../security/own-data.ts'
 import { realpathAllowingMissing } from '../security/path-scope.ts'
-import { execCommand, type ExecResult } from '../util/exec.ts'
+import { execCommand, type ExecOptions, type ExecResult } from '../util/exec.ts'
 import type { Workspace } from '../workspace.ts'
 
 const SETTINGS = [
   'core.hooksPath=/dev/null', 'core.fsmonitor=false', 'core.autocrlf=false', 'core.quotePath=false',
   'core.untrackedCache=false', 'core.precomposeUnicode=true', 'gc.auto=0', 'commit.gpgSign=false',
+  // The user waits, and what takes much room can't be made smaller anyway: photographs, archives.
+  'core.compression=0',
 ].flatMap((setting) => ['-c', setting])
 
 /** Whatever the folder's own attributes say: every byte is recorded and comes back as it is. */
@@ -25,7 +27,7 @@ const MAX_OUTPUT_BYTES = 512 * 1024 * 1024
 /** The user's own list is never longer. */
 const MAX_EXCLUDE_BYTES = 1024 * 1024
 
-interface RunOptions { input?: string; env?: Record<string, string>; timeoutMs?: number }
+interface RunOptions { input?: ExecOptions['input']; env?: Record<string, string>; timeoutMs?: number }
 
 /**
  * The git repository beside a connected folder that holds its checkpoints. It lies in the host's own
@@ -81,7 +83,8 @@ export class ShadowRepository {
   async try(args: string[], { input, env, timeoutMs = TIMEOUT_MS }: RunOptions = {}): Promise<ExecResult> {
     const git = await gitBinary() ?? fail('internal', 'На машине нет git — откат недоступен')
     const result = await execCommand(git, [...SETTINGS, ...args], {
-      cwd: this.root, input, timeoutMs, maxOutputBytes: MAX_OUTPUT_BYTES, env: { ...this.env(), ...env },
+      // A program that git left behind would go on changing the repository.
+      detached: true, cwd: this.root, input, timeoutMs, maxOutputBytes: MAX_OUTPUT_BYTES, env: { ...this.env(), ...env },
     })
     if (result.timedOut) fail('internal', 'Снапшот папки не успел за отведённое время', { timeoutMs })
     return result
@@ -125,6 +128,8 @@ export class ShadowRepository {
       GIT_AUTHOR_EMAIL: 'vesk@localhost',
       GIT_COMMITTER_NAME: 'Vesk',
       GIT_COMMITTER_EMAIL: 'vesk@localhost',
+      // On Linux: git takes memory for each object anew, which costs it more than the object's contents.
+      MALLOC_TOP_PAD_: String(16 * 1024 * 1024),
     }
   }
 
@@ -134,7 +139,7 @@ export class ShadowRepository {
       const names = await readdir(join(this.dir, dir), { recursive: dir === 'refs' }).catch(() => [])
       await Promise.all(names.filter((name) => isStale.test(name)).map((name) => rm(join(this.dir, dir, name), { recursive: true, force: true })))
     }
-    await Promise.all([clear('.', /\.lock$|^staging-/), clear('refs', /\.lock$/), clear('objects/pack', /^tmp_/)])
+    await Promise.all([clear('.', /\.lock$|^staging-|^fast_import_crash_/), clear('refs', /\.lock$/), clear('objects/pack', /^tmp_/)])
   }
 }
 

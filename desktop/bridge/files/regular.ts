@@ -1,4 +1,4 @@
-import { constants, type BigIntStats } from 'node:fs'
+import fs, { constants, type BigIntStats } from 'node:fs'
 import { lstat, open, readlink, realpath, type FileHandle } from 'node:fs/promises'
 import { IS_LINUX } from '../platform.ts'
 
@@ -59,6 +59,27 @@ export async function readBytes(handle: FileHandle, bytes: number, position = 0)
     filled += bytesRead
   }
   return content.subarray(0, filled)
+}
+
+/**
+ * The start of a regular file into a buffer; gives the number of its bytes, 0 also for what can't be
+ * read, and the file's rights. Whoever reads every file of a folder wants this: plain descriptors take a
+ * fraction of the time, and what is asked of an open one waits for no disk.
+ */
+export function readStart(path: string, buffer: Buffer): Promise<{ bytes: number; mode: number }> {
+  const nothing = { bytes: 0, mode: 0 }
+  return new Promise((resolve) => {
+    fs.open(path, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW, (failure, descriptor) => {
+      if (failure) return resolve(nothing)
+      const finish = (found: typeof nothing) => {
+        fs.closeSync(descriptor)
+        resolve(found)
+      }
+      const stats = fs.fstatSync(descriptor)
+      if (!stats.isFile()) return finish(nothing)
+      fs.read(descriptor, buffer, 0, buffer.length, 0, (error, bytes) => finish(error ? nothing : { bytes, mode: stats.mode }))
+    })
+  })
 }
 
 /** Tells one content of a path from the next without reading it; '' when nothing is there. */

@@ -1,8 +1,9 @@
 import type { SearchFilesResult } from '../../../code-protocol/tools.ts'
+import { readStart } from '../files/regular.ts'
 import { walk, type WalkEntry } from '../files/walk.ts'
 import type { Expression } from './expression.ts'
 import { MAX_LINE_CHARS, type Match, type Search } from './match.ts'
-import { BUFFER_BYTES, readLines, readStart } from './text.ts'
+import { BUFFER_BYTES, readLines } from './text.ts'
 
 /** So many files are read side by side. */
 const AT_ONCE = 32
@@ -40,7 +41,7 @@ async function searchFile({ rel, abs }: WalkEntry, buffer: Buffer, { limit, sign
     })
   }
 
-  const bytes = await readStart(abs, buffer)
+  const { bytes } = await readStart(abs, buffer)
   if (bytes < buffer.length) {
     const start = buffer.subarray(0, bytes)
     if (bytes && !start.includes(0)) searchBlock(start.toString('utf8'))

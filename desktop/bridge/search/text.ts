@@ -1,5 +1,4 @@
-import { close, constants, open, read } from 'node:fs'
-import { openRegularFile, readBytes } from '../files/regular.ts'
+import { openRegularFile, readBytes, readStart } from '../files/regular.ts'
 import { BINARY_HEAD_BYTES } from '../tools/read-file.ts'
 
 export const BUFFER_BYTES = 64 * 1024
@@ -33,22 +32,8 @@ export async function* readLines(path: string): AsyncGenerator<string> {
   }
 }
 
-/**
- * The start of a file into a buffer; gives the number of its bytes, 0 also for a file that can't be
- * read. A search does this for every file of a folder: plain descriptors take a third of the time.
- */
-export function readStart(path: string, buffer: Buffer): Promise<number> {
-  return new Promise((resolve) => {
-    open(path, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW, (failure, descriptor) => {
-      if (failure) return resolve(0)
-      read(descriptor, buffer, 0, buffer.length, 0, (error, bytes) => {
-        close(descriptor, () => resolve(error ? 0 : bytes))
-      })
-    })
-  })
-}
-
 export async function isBinary(path: string): Promise<boolean> {
   const head = Buffer.allocUnsafe(BINARY_HEAD_BYTES)
-  return head.subarray(0, await readStart(path, head)).includes(0)
+  const { bytes } = await readStart(path, head)
+  return head.subarray(0, bytes).includes(0)
 }

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { constants } from 'node:fs'
 import { access, stat } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
+import { pipeline, Readable } from 'node:stream'
 import type { OutputStream } from '../calls.ts'
 
 export interface ExecOptions {
@@ -9,7 +10,7 @@ export interface ExecOptions {
   /** The whole environment; absent: the host's own. */
   env?: NodeJS.ProcessEnv
   /** Written to the standard input, which is closed otherwise. */
-  input?: Buffer | string
+  input?: Buffer | string | Readable
   /** Of each output stream the last bytes are kept. */
   maxOutputBytes: number
   timeoutMs: number
@@ -101,7 +102,8 @@ export function execCommand(program: string, args: string[], options: ExecOption
     })
     // A program may end without reading its input.
     child.stdin?.on('error', () => {})
-    child.stdin?.end(input)
+    if (input instanceof Readable) pipeline(input, child.stdin!, () => {})
+    else child.stdin?.end(input)
 
     signal?.addEventListener('abort', kill, { once: true })
     if (signal?.aborted) kill()
