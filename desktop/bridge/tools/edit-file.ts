@@ -7,7 +7,7 @@ import { rememberSeen } from '../files/seen.ts'
 import { unifiedDiff } from '../files/unified-diff.ts'
 import type { ResolvedPath } from '../security/path-scope.ts'
 import type { RunTool, ToolContext } from './context.ts'
-import { refuseIfWrittenMeanwhile, refuseMarkers } from './overwrite.ts'
+import { refuseIfWrittenMeanwhile, refuseMarkers, refuseRepositoryFiles } from './overwrite.ts'
 import { startOf } from './read-file.ts'
 import { HARD_READ_FACTOR, openTarget } from './target.ts'
 
@@ -17,6 +17,7 @@ const ATTEMPTS = 5
 export const editFile: RunTool<'edit_file'> = async ({ path, oldString, newString, replaceAll }, context) => {
   for (let attempt = 1; ; attempt++) {
     const file = await readText(path, context)
+    refuseRepositoryFiles(file)
     const edit = applyEdit(file.text, oldString, newString, replaceAll)
     if (!edit.ok && edit.error === 'no_match') fail('no_match', 'Фрагмент oldString не найден в файле', { path: file.rel })
     if (!edit.ok) {

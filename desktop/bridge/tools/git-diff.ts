@@ -2,6 +2,7 @@ import { fail } from '../errors.ts'
 import { requireRepo, runGit } from '../git.ts'
 import { DENIED_PATHSPECS } from '../security/deny-list.ts'
 import { resolvePath } from '../security/path-scope.ts'
+import { requireOwnRepository } from '../security/repository-scope.ts'
 import type { RunTool } from './context.ts'
 
 /** What belongs to the folder and is no secret file, also when the repository reaches further. */
@@ -9,6 +10,7 @@ export const gitDiff: RunTool<'git_diff'> = async ({ path, staged }, { workspace
   const { root, limits } = workspace
   await requireRepo(root)
   const { rel } = await resolvePath(root, path)
+  await requireOwnRepository(root)
   const args = ['--no-color', '--relative', ...(staged ? ['--staged'] : []), '--', rel ? `:(literal)${rel}` : '.', ...DENIED_PATHSPECS]
 
   // The beginning counts: git is stopped as soon as there is more than that.

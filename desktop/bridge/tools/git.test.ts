@@ -2,10 +2,12 @@ import { appendFile, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { connectedFolder } from '../device.fixture.ts'
-import { git, putFiles } from '../folder.fixture.ts'
-import { openWorkspace } from '../workspace.ts'
+import { git, putFiles, testFolder } from '../folder.fixture.ts'
+import { openWorkspace, type Workspace } from '../workspace.ts'
 import { gitDiff } from './git-diff.ts'
 import { gitStatus, parseStatus } from './git-status.ts'
+
+const contextOf = (workspace: Workspace) => ({ workspace, policy: 'read', approved: false, signal: new AbortController().signal }) as const
 
 test.each([
   ['## main...origin/main [ahead 2, behind 3]', { branch: 'main', ahead: 2, behind: 3 }],
@@ -40,7 +42,7 @@ test('a folder inside a repository shows what lies in the folder, and no secrets
   git(root, 'commit', '-qm', 'one')
   await Promise.all(['a.txt', 'app/b.txt', 'app/.env', 'app/keys/x.PEM'].map((path) => appendFile(join(root, path), 'more\n')))
   await rename(join(root, 'a.txt'), join(root, 'app/a.txt'))
-  const context = { workspace: await openWorkspace(join(root, 'app'), workspace.limits), policy: 'read', approved: false, signal: new AbortController().signal } as const
+  const context = contextOf(await openWorkspace(join(root, 'app'), workspace.limits))
   expect((await gitStatus({}, context)).files.map(({ path }) => path)).toEqual(['.env', 'b.txt', 'keys/x.PEM', 'a.txt'])
   const { diff } = await gitDiff({ staged: false }, context)
   expect(diff).toContain('+++ b/b.txt')
@@ -55,4 +57,28 @@ test('of a long diff the beginning is given', async () => {
   await putFiles(root, { 'a.txt': 'x'.repeat(99).concat('\n').repeat(100_000) })
   const { diff, truncated } = await call('git_diff')
   expect([diff.length, truncated, diff.startsWith('diff --git')]).toEqual([10_000, true, true])
+})
+
+test('a diff shows nothing of a repository that only the folder claims as its own', async () => {
+  const other = await testFolder({ 'a.txt': 'not yours\n' })
+  git(other, 'init', '-q')
+  git(other, 'add', '.')
+  git(other, 'commit', '-qm', 'one')
+  const linked = join(await testFolder(), 'linked')
+  git(other, 'worktree', 'add', '-q', linked)
+  await putFiles(linked, { 'a.txt': 'mine\n' })
+  expect((await gitDiff({ staged: false }, contextOf(await openWorkspace(linked)))).diff).toContain('+mine')
+
+  const claims: Record<string, string>[] = [
+    { '.git': `gitdir: ${other}/.git` },
+    { '.git': `gitdir: ${other}/.git/worktrees/linked` },
+    { '.git/HEAD': 'ref: refs/heads/main', '.git/commondir': `${other}/.git` },
+    { '.git/HEAD': git(other, 'rev-parse', 'HEAD'), '.git/refs/x': '', '.git/objects/info/alternates': `${other}/.git/objects` },
+  ]
+  for (const files of claims) {
+    const { call } = await connectedFolder(files)
+    await expect(call('git_diff', { staged: true })).rejects.toMatchObject({ code: 'path_denied' })
+  }
+  const { call } = await connectedFolder()
+  await expect(call('write_file', { path: '.git', content: claims[0]!['.git'] })).rejects.toMatchObject({ code: 'path_denied' })
 })

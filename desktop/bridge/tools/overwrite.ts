@@ -8,6 +8,11 @@ import type { ToolContext } from './context.ts'
 /** What redaction leaves in place of a secret. */
 const MARKER = /\[REDACTED:[a-z-]+\]/g
 
+/** These files decide which programs the user's git starts, and no checkpoint holds them. */
+export function refuseRepositoryFiles({ rel }: ResolvedPath): void {
+  if (/(^|\/)\.git(\/|$)/i.test(rel)) fail('path_denied', 'Служебные файлы git нельзя менять напрямую: откат их не вернёт', { path: rel })
+}
+
 /** What somebody wrote after the chat had read the file would be lost without a word. */
 export async function refuseIfStale(context: ToolContext, { abs, rel }: ResolvedPath, state: FileState): Promise<void> {
   if (await hasChangedSinceSeen(context, abs, state)) refuseChanged(rel)

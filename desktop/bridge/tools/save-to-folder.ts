@@ -7,7 +7,7 @@ import { fileState } from '../files/regular.ts'
 import { rememberSeen } from '../files/seen.ts'
 import { resolvePath } from '../security/path-scope.ts'
 import type { RunTool } from './context.ts'
-import { refuseIfStale, refuseIfWrittenMeanwhile } from './overwrite.ts'
+import { refuseIfStale, refuseIfWrittenMeanwhile, refuseRepositoryFiles } from './overwrite.ts'
 import { isExistingFile } from './target.ts'
 
 export const saveToFolder: RunTool<'save_to_folder'> = async ({ path, overwrite, size, sha256 }, context) => {
@@ -18,6 +18,7 @@ export const saveToFolder: RunTool<'save_to_folder'> = async ({ path, overwrite,
   }
   const target = await resolvePath(workspace.root, path)
   if (!target.rel) fail('invalid_params', 'Нужен путь к файлу, а не корень папки', { path })
+  refuseRepositoryFiles(target)
   const exists = await isExistingFile(target, 'По этому пути лежит папка')
   if (exists && !overwrite) {
     fail('invalid_params', 'Файл уже существует. Передайте overwrite: true, чтобы заменить его, или выберите другое имя', { path: target.rel, exists: true })

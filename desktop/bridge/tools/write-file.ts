@@ -7,7 +7,7 @@ import { fileState, openRegularFile, readBytes, stateOf } from '../files/regular
 import { rememberSeen } from '../files/seen.ts'
 import { resolvePath } from '../security/path-scope.ts'
 import type { RunTool } from './context.ts'
-import { refuseIfStale, refuseIfWrittenMeanwhile, refuseMarkers } from './overwrite.ts'
+import { refuseIfStale, refuseIfWrittenMeanwhile, refuseMarkers, refuseRepositoryFiles } from './overwrite.ts'
 import { isExistingFile } from './target.ts'
 
 /** Enough to learn the line endings of a file that is replaced. */
@@ -16,6 +16,7 @@ const HEAD_BYTES = 65_536
 export const writeFile: RunTool<'write_file'> = async ({ path, content, createDirs }, context) => {
   const { root, limits } = context.workspace
   const target = await resolvePath(root, path)
+  refuseRepositoryFiles(target)
   const bytes = Buffer.byteLength(content)
   if (bytes > limits.maxFileBytes) fail('too_large', 'Содержимое больше лимита записи', { path: target.rel, bytes, limit: limits.maxFileBytes })
 
