@@ -8,6 +8,11 @@ import { buildOrbArc, buildOrbPopInKeyframes, type OrbArrival } from '~/utils/lo
 /** The orb arrives in this element, just shown: from the home screen, from its last place, or out of nowhere. */
 export function flyOrbIntoMessage(element: HTMLElement): void {
   const anchor = takeOrbAnchor()
+  // Under the splash nobody sees it: it will come from there.
+  if (document.querySelector('#vesk-splash:not(.is-done)')) {
+    if (homeOrb()) orbPlace.value = 'feed'
+    return
+  }
   if (homeOrb() && (orbPlace.value === 'home' || isOrbFlying())) return flyOrbToFeed(element)
   resumeOrb(element, anchor?.memory)
   if (motionSettings.reduced) return
@@ -18,13 +23,18 @@ export function flyOrbIntoMessage(element: HTMLElement): void {
 /** The creature of the splash goes on as the orb of the first page, where that has one. */
 export function flyOrbFromSplash(splash: HTMLElement): void {
   const left = splash.querySelector<HTMLElement>('.vesk-splash-orb')
-  const orb = [...document.querySelectorAll<HTMLElement>('.orb')].find((each) => !each.closest('[data-orb]'))
+  const orb = [...document.querySelectorAll<HTMLElement>('[data-orb] .orb'), ...document.querySelectorAll<HTMLElement>('.orb')].find(isInWindow)
   if (!left || !orb) return
   const turned = Number(left.getAnimations({ subtree: true }).find((animation) => (animation as CSSAnimation).animationName === 'vesk-turn')?.currentTime ?? 0)
   const box = left.getBoundingClientRect()
   left.style.visibility = 'hidden'
   resumeOrb(orb, { presence: { spinAngle: 0, eyes: { x: 0, y: 0, open: 1, size: 1, happy: 0 } }, phases: [0, turned, 0, turned] })
   if (!motionSettings.reduced) arrive(orb, { left: box.left, contentTop: box.top + scrollOffset(orb), width: box.width }, 10_000)
+}
+
+function isInWindow(element: Element): boolean {
+  const { top, bottom, width } = element.getBoundingClientRect()
+  return width > 0 && bottom > 0 && top < innerHeight
 }
 
 export function buildOrbFlightKeyframes(anchor: OrbAnchor, element: Element, { left, top, width }: DOMRect): OrbArrival | undefined {

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { motionSettings } from '~/composables/shell/springs'
+import { buildOrbFlightKeyframes } from './orbArrival'
 import { flyOrbHome, flyOrbToFeed, isOrbFlying, orbPlace } from './orbPlace'
 
 let time: number
@@ -68,6 +69,12 @@ test('it flies home from a reply, and only there the home screen shows it again'
 
   flyOrbHome(done)
   expect(done).toHaveBeenCalledTimes(1)
+})
+
+test('a large orb leaves for a small place at its own size, centre to centre', () => {
+  const place = stand(300, 40)
+  const [start] = buildOrbFlightKeyframes({ left: 600, contentTop: 340, width: 80 }, place, place.getBoundingClientRect())!.keyframes
+  expect(start!.transform).toBe('translate(330px, 330px) scale(4, 4)')
 })
 
 test('with less motion it is there at once', async () => {
