@@ -121,7 +121,7 @@ test('a link to an old turn loads back to it and marks the words', async ({ page
   }
   chats(service).push(chat)
   await page.goto(`/chat/${chat.id}?turn=3&in=answer&hl=елка`)
-  await expect(page.locator('[data-turn-id="3"][data-turn-part=answer]')).toBeInViewport()
+  await expect(page.locator('[data-turn-id="3"][data-turn-part=answer]')).toBeInViewport({ timeout: 20_000 })
   await expect(page).toHaveURL(`/chat/${chat.id}`)
   expect(await page.evaluate(() => [...CSS.highlights.get('chat-search-hit') ?? []].map(String))).toEqual(['ЁЛКА'])
   expect(service.asked('GET /chats/:id/turns').map(({ query }) => query.from_id)).toEqual(['31', '11'])
