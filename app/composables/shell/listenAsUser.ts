@@ -7,3 +7,12 @@ export function listenAsUser(events: ChannelListener['events'], { withGuests = f
   if (!id || isVisitor || (isGuest && !withGuests)) return () => {}
   return listenPrivately(`user.${id}`, { events, resubscribed })
 }
+
+/** One kind of news for as long as the caller lives. */
+export function useUserEvent<T>(event: string) {
+  const ends: (() => void)[] = []
+  const listen = (handler: (news: T) => void) => { ends.push(listenAsUser({ [event]: handler })) }
+  const leave = () => { for (const end of ends.splice(0)) end() }
+  onScopeDispose(leave)
+  return { listen, leave }
+}

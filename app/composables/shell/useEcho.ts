@@ -21,9 +21,12 @@ export function onRealtime(begin: (echo: Realtime) => () => void): () => void {
 export interface ChannelListener {
   /** By event name with its leading dot: `.turn.created`. */
   events: Record<string, (payload: never) => void>
-  /** The channel stands again after the connection was lost: what was sent meanwhile didn't arrive. */
+  /** The channel stands late, or again after a break: what was sent before didn't arrive. */
   resubscribed?: () => void
 }
+
+/** Whoever listens has just loaded what is there: a moment later nothing can be missing yet. */
+const LATE = 5000
 
 const listenerCounts = new Map<string, number>()
 
@@ -35,8 +38,9 @@ export function listenPrivately(name: string, listener: ChannelListener): () => 
 function listen(echo: Realtime, name: string, { events, resubscribed }: ChannelListener): () => void {
   const channel = echo.private(name)
   let wasSubscribed = channel.subscription.subscribed
+  const askedAt = Date.now()
   const subscribed = () => {
-    if (wasSubscribed) resubscribed?.()
+    if (wasSubscribed || Date.now() - askedAt > LATE) resubscribed?.()
     wasSubscribed = true
   }
   channel.subscription.bind('pusher:subscription_succeeded', subscribed)

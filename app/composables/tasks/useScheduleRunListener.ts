@@ -1,4 +1,4 @@
-import { listenAsUser } from '~/composables/shell/listenAsUser'
+import { useUserEvent } from '~/composables/shell/listenAsUser'
 
 /** A task has run, or was paused before it could. */
 export interface ScheduleRunEvent {
@@ -14,9 +14,6 @@ export interface ScheduleRunEvent {
 }
 
 export function useScheduleRunListener() {
-  const ends: (() => void)[] = []
-  const onRun = (handler: (run: ScheduleRunEvent) => void) => { ends.push(listenAsUser({ '.schedule.run': handler })) }
-  const leave = () => { for (const end of ends.splice(0)) end() }
-  onScopeDispose(leave)
+  const { listen: onRun, leave } = useUserEvent<ScheduleRunEvent>('.schedule.run')
   return { onRun, leave }
 }

@@ -3,6 +3,9 @@ import { messageText, replaceContent, settleReply } from '~/utils/chat/reply'
 import { isTurnRunning, turnsToMessages } from '~/utils/chat/turns'
 import { isChatEventText } from '~/utils/feed/chat-event'
 
+/** What was put after a reply's own words to tell why it ended. */
+const ENDING = / \[[^\]]*\]$/
+
 /** The question that a reply answers. */
 export function questionOf(messages: ChatMessage[], reply: ChatMessage): ChatMessage | undefined {
   const before = messages[messages.indexOf(reply) - 1]
@@ -51,7 +54,7 @@ export function takeStoredReply(messages: ChatMessage[], reply: ChatMessage, tur
   const interrupted = Boolean(turn.permission_requests?.length)
   const isWhole = interrupted || (turn.status === 'completed' && stored.content.length > 0)
   // Of a turn that was cut the service may have stored less than has already been read here.
-  if (isWhole || messageText(stored).length >= messageText(reply).length) replaceContent(reply.content, stored.content)
+  if (isWhole || messageText(stored).length >= messageText(reply).replace(ENDING, '').length) replaceContent(reply.content, stored.content)
   if (isStillRunning(turn)) Object.assign(reply, { streaming: true, time: undefined })
   else settleReply(reply, stored.time ?? now)
 

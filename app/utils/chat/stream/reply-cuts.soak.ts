@@ -5,6 +5,7 @@ import { chatOf } from '~~/dev/service/areas/chats.ts'
 import { answerNextWith } from '~~/dev/service/areas/conversation.ts'
 import { type Service, startService } from '~~/dev/service/index.ts'
 import type { Run } from '~~/dev/service/run.ts'
+import { seededRandom } from '~~/tests/support/random.ts'
 import type { ChatMessage, ChatRecord, ChatTurn, MessagePart } from '~/utils/chat/records'
 import { newQuestion, newReply } from '~/utils/chat/reply'
 import type { Clock } from '~/utils/chat/stream/clock'
@@ -20,7 +21,7 @@ const CUTS = Number(process.env.CUTS ?? 200)
 /** Waits pass so many times faster than on the wall. */
 const HASTE = 100
 
-const random = seeded(SEED)
+const random = seededRandom(SEED)
 const pick = <T>(things: readonly T[]): T => things[Math.floor(random() * things.length)]!
 const upTo = (count: number) => Math.floor(random() * count)
 const pause = (milliseconds: number) => new Promise((resolve) => { setTimeout(resolve, milliseconds) })
@@ -265,14 +266,4 @@ async function useTool(reply: Run): Promise<void> {
 
 function words(count: number): string {
   return Array.from({ length: count }, () => pick(['да', 'слово ', ' и', '🙂 ', 'résumé ', '\n\n', '**важно** ', 'data: x\n', '漢字', ' \\"{}" '])).join('')
-}
-
-function seeded(seed: number): () => number {
-  let state = seed >>> 0
-  return () => {
-    state = (state + 0x6D2B79F5) >>> 0
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1)
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
-  }
 }

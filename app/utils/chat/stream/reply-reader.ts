@@ -33,6 +33,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
   let current: AbortController | undefined
   /** Word came by another way that the turn is over. */
   let isTurnOver = false
+  let isReading = false
   let wakeUp = new AbortController()
 
   const now = () => new Date(clock.now()).toISOString()
@@ -67,6 +68,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
 
   async function read(run: Run, response: Response): Promise<void> {
     const onEvent = createReplyEvents(sceneOf(run.chat))
+    isReading = true
     try {
       await readStream(response, (name, data) => {
         try {
@@ -78,6 +80,8 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
       }, run.signal, clock)
     } catch (error) {
       if (!run.signal.aborted) console.warn('[useVeskStream] request error:', error)
+    } finally {
+      isReading = false
     }
   }
 
@@ -91,25 +95,23 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
       if (!isTurnOver) await clock.sleep(wait * (0.8 + 0.4 * dependencies.random()), AbortSignal.any([signal, wakeUp.signal]))
       if (signal.aborted) return
       if (!replyOf(chat)) break
-      state = isTurnOver ? await finishFromHistory(run) : await readOn(run)
-      if (signal.aborted) return
-      // The history may lag behind the notice: from here on it is waited for.
       isTurnOver = false
+      state = await readOn(run)
+      if (signal.aborted) return
       if (state === 'finished') break
     }
     const reply = replyOf(chat)
-    if (reply) {
-      if (state === 'missing') keepUnsent(chat, reply)
-      shared.doubted.set(chat, true)
-      failReply(reply, state === 'unreadable' ? SUFFIXES.historyUnreadable : SUFFIXES.connectionLost, now())
-      void store.refreshAfterTurn()
-    }
+    if (!reply || state === 'finished') return moveOn(run)
+    giveUp(chat, reply, state)
     end(run)
-    if (!reply && shared.doubted.get(chat)) await syncWithHistory(chat)
   }
 
-  /** Attaches to the running reply once more, or learns from the history that it is over. */
+  /** The history comes first: meanwhile the reply may have ended, and another one run. */
   async function readOn(run: Run): Promise<StoredState> {
+    const state = await finishFromHistory(run)
+    // A reply that has begun is being written somewhere, also while the history doesn't tell of it.
+    const hasBegun = Boolean(replyOf(run.chat)?.content.length)
+    if (run.signal.aborted || state === 'finished' || (state === 'missing' && !hasBegun)) return state
     try {
       const response = await service.stream(run.chat, run.signal)
       if (response.ok) await read(run, response)
@@ -118,6 +120,27 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
       return 'running'
     }
     return run.signal.aborted || !replyOf(run.chat) ? 'finished' : finishFromHistory(run)
+  }
+
+  /** It can be had whole later: once the chat opens again, the network is back or the user tries again. */
+  function giveUp(chat: string, reply: ChatMessage, state: StoredState) {
+    // Without a turn the service never got the question: then another try sends it again.
+    const question = state === 'missing' ? questionOf(store.messages(chat), reply) : undefined
+    if (question && question.turnId === undefined) shared.unsent.set(chat, { input: inputOf(question) })
+    shared.doubted.set(chat, true)
+    failReply(reply, state === 'unreadable' ? SUFFIXES.historyUnreadable : SUFFIXES.connectionLost, now())
+    void store.refreshAfterTurn()
+  }
+
+  /** One reply is over. Another may run by now, and what is doubted is compared with the service. */
+  async function moveOn(run: Run): Promise<void> {
+    end(run)
+    if (replyOf(run.chat)) await follow(run.chat)
+    else if (shared.doubted.get(run.chat)) await syncWithHistory(run.chat)
+  }
+
+  async function follow(chat: string): Promise<void> {
+    if (!await reconnect(chat)) await finalizeFromHistory(chat)
   }
 
   async function finishFromHistory(run: Run): Promise<StoredState> {
@@ -173,63 +196,57 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
    * and one that still runs is read on.
    */
   async function syncWithHistory(chat: string): Promise<void> {
-    if (isConnected() || replyOf(chat)) return
+    if (isConnected()) return
+    const run = begin(chat)
     const turns = await readTurns(chat, 'sync with history:')
-    if (!turns || isConnected() || replyOf(chat)) return
+    if (run.signal.aborted) return
+    end(run)
+    if (!turns) return
     const doubted = shared.doubted.get(chat) && latestReply(chat)
     shared.doubted.set(chat, undefined)
     for (const [reply, turn] of identifyReplies(store.messages(chat), turns)) {
       if (reply === doubted || differsFromStored(reply, turn)) take(chat, reply, turn)
     }
     store.catchUp(chat, turnsToMessages(turns))
-    if (replyOf(chat) && !await reconnect(chat)) await finalizeFromHistory(chat)
+    if (replyOf(chat)) await follow(chat)
   }
 
-  /** Reads on a reply that streams somewhere; false when nothing does. */
+  /** Attaches to the reply that the service writes just now; false when it writes none. */
   async function reconnect(chat: string): Promise<boolean> {
     if (isConnected()) return true
     const run = begin(chat)
     await shared.sending.get(chat)
     if (run.signal.aborted) return true
-    let response: Response | undefined
-    try {
-      response = await service.stream(chat, run.signal)
-    } catch {
-      if (run.signal.aborted) return true
-    }
-    if (response?.ok) await read(run, response)
-    else if (!replyOf(chat) || (response && isNothingRunning(response))) {
+    const response = await service.stream(chat, run.signal).catch(() => undefined)
+    if (run.signal.aborted) return true
+    if (response && isNothingRunning(response)) {
       end(run)
       return false
     }
-    if (run.signal.aborted) return true
-    if (replyOf(chat) && await finishFromHistory(run) !== 'finished') await bringToEnd(run)
-    end(run)
+    if (response?.ok) await read(run, response)
+    if (!run.signal.aborted) await bringToEnd(run)
     return true
   }
 
-  /** Ends a reply whose stream is gone with what the service has stored of it. */
+  /** Ends a reply that was left streaming with what the service has stored of it, or reads it on where it still runs. */
   async function finalizeFromHistory(chat: string): Promise<void> {
     if (isConnected()) return
-    const reply = replyOf(chat)
-    if (!reply) return shared.doubted.get(chat) ? syncWithHistory(chat) : void store.refreshAfterTurn()
+    if (!replyOf(chat)) return shared.doubted.get(chat) ? syncWithHistory(chat) : void store.refreshAfterTurn()
     const run = begin(chat)
-    const state = await finishFromHistory(run)
+    await shared.sending.get(chat)
+    const state = run.signal.aborted ? 'finished' : await readOn(run)
     if (run.signal.aborted) return
-    if (state === 'missing') {
-      // The service never got the question, or another reply shows its turn: nothing to finish this one with.
-      keepUnsent(chat, reply)
-      shared.doubted.set(chat, true)
-      failReply(reply, SUFFIXES.connectionLost, now())
-      void store.refreshAfterTurn()
-    } else if (state !== 'finished') await bringToEnd(run)
+    const reply = replyOf(chat)
+    if (state === 'finished') return moveOn(run)
+    if (state !== 'missing' || !reply) return bringToEnd(run)
+    giveUp(chat, reply, state)
     end(run)
   }
 
   /** A chat comes on the screen: its reply goes on, and what was missed since it was last here comes in. */
   async function open(chat: string, wasOpenBefore: boolean): Promise<void> {
     if (!replyOf(chat)) return wasOpenBefore || shared.doubted.get(chat) ? syncWithHistory(chat) : undefined
-    if (!await reconnect(chat)) await finalizeFromHistory(chat)
+    return wasOpenBefore ? finalizeFromHistory(chat) : follow(chat)
   }
 
   /** The realtime channel says that the turn is over. */
@@ -242,12 +259,6 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
   }
 
   // ── Small help ───────────────────────────────────────────────────────
-
-  /** The question never reached the service, or got lost there: another try sends it again. */
-  function keepUnsent(chat: string, reply: ChatMessage) {
-    const question = questionOf(store.messages(chat), reply)
-    if (question && question.turnId === undefined) shared.unsent.set(chat, { input: inputOf(question) })
-  }
 
   function sceneOf(chat: string): ReplyScene {
     return {
@@ -283,7 +294,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
   }
 
   return {
-    begin, end, abort, isConnected, read, bringToEnd, finishFromHistory, recoverFromHistory,
+    begin, end, abort, isConnected, isReading: () => isReading, read, bringToEnd, finishFromHistory, recoverFromHistory,
     open, reconnect, finalizeFromHistory, syncWithHistory, notifyTurnCompleted,
   }
 }

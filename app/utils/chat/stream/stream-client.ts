@@ -191,7 +191,12 @@ export function createStreamClient(dependencies: StreamDependencies) {
         stopped.continuable = continuable === true
       }
       store.setActivity(chat, null)
+      const isComplete = reader.isReading()
       reader.abort()
+      if (isComplete) return true
+      // It was stopped while it was out of reach: more of it had been written than stands here.
+      shared.doubted.set(chat, true)
+      void reader.syncWithHistory(chat)
       return true
     } catch (error) {
       console.error('[useVeskStream] stop error', error)
@@ -201,6 +206,11 @@ export function createStreamClient(dependencies: StreamDependencies) {
       shared.stopping.set(chat, undefined)
       if (reply) reply.stopping = undefined
     }
+  }
+
+  /** Something of the chat has passed by unread: the history is asked as soon as nothing else is going on. */
+  function doubt(chat: string) {
+    shared.doubted.set(chat, true)
   }
 
   /** A message that seemed lost has arrived after all: its reply is awaited again. */
@@ -219,7 +229,7 @@ export function createStreamClient(dependencies: StreamDependencies) {
   const { resumeReply: _resumeReply, ...permissionOperations } = permissions
   const { open, reconnect, finalizeFromHistory, syncWithHistory, notifyTurnCompleted, abort, isConnected } = reader
   return {
-    send, retry, continueTurn, compact, resume, stop, reviveUnsent,
+    send, retry, continueTurn, compact, resume, stop, doubt, reviveUnsent,
     open, reconnect, finalizeFromHistory, syncWithHistory, notifyTurnCompleted, abort, isConnected,
     ...queueOperations, ...permissionOperations,
   }

@@ -1,5 +1,6 @@
 import type { TurnContentItem } from '~/utils/chat/records'
 import { failReply, newQuestion, newReply } from '~/utils/chat/reply'
+import { asks, questionOf } from '~/utils/chat/stored-reply'
 import type { StreamDependencies } from '~/utils/chat/stream/dependencies'
 import { SUFFIXES } from '~/utils/chat/stream/reply-events'
 import type { StreamClient } from '~/utils/chat/stream/stream-client'
@@ -14,21 +15,29 @@ export function createTurnNotices(chat: string, { store, clock }: Pick<StreamDep
   const now = () => new Date(clock.now()).toISOString()
 
   function created({ input, event }: TurnCreated) {
-    isKnown = true
-    if (client.isConnected()) return
+    const reply = store.assistantStream(chat)
+    const question = reply && questionOf(store.messages(chat), reply)
+    isKnown = !reply || asks({ input: input ?? [] }, question)
+    if (client.isConnected()) {
+      // While one reply is still being looked for, the next has begun.
+      if (!isKnown) client.doubt(chat)
+      return
+    }
+    if (!isKnown) return void client.syncWithHistory(chat)
     client.dropPending(chat)
-    if (input?.length && !store.assistantStream(chat) && !client.reviveUnsent(chat, input)) {
+    if (input?.length && !reply && !client.reviveUnsent(chat, input)) {
       store.push(chat, newQuestion(contentPartsFromTurnItems(input, { asInput: true }), now()))
     }
-    const reply = store.assistantStream(chat)
-    if (!reply) store.push(chat, newReply(event ? { chatEvent: event } : {}))
-    else if (event) reply.chatEvent = event
+    const current = store.assistantStream(chat)
+    if (!current) store.push(chat, newReply(event ? { chatEvent: event } : {}))
+    else if (event) current.chatEvent = event
   }
 
   async function streaming() {
     if (client.isConnected()) return
     client.releasePending(chat)
-    if (!await client.reconnect(chat)) await store.refreshAfterTurn()
+    if (!isKnown) await client.open(chat, true)
+    else if (!await client.reconnect(chat)) await store.refreshAfterTurn()
   }
 
   async function completed() {
