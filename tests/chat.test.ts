@@ -108,6 +108,7 @@ test('a stop that the service does not hear is told, and the reply goes on', asy
 test('a turn that another device starts appears here', async ({ page, service }) => {
   const chat = await openChat(page, service)
   await expect.poll(() => service.listeners(`chat.${chat}`)).toBe(1)
+  answerNextWith(service, (reply) => reply.say('Ответ на вопрос с телефона.'))
   await askFromElsewhere(service, chat, 'С телефона')
   await expect(page.getByText('С телефона', { exact: true })).toBeVisible()
   await expectWhole(page, service, chat)
@@ -253,7 +254,12 @@ async function askFromElsewhere(service: Service, chat: string, question: string
 /** Once the reply is over, each shows once and letter for letter. */
 async function expectWhole(page: Page, service: Service, chat: string) {
   await expect.poll(() => chatOf(service, chat).turns.map(({ status }) => status)).toEqual(['completed'])
-  const whole = textOf(chatOf(service, chat).turns[0]!.output)
-  await expect.poll(async () => (await answers(page).locator('.plain-text').allTextContents()).join('\n\n'), { timeout: 20_000 }).toBe(whole)
+  const whole = asOneLine(textOf(chatOf(service, chat).turns[0]!.output))
+  await expect.poll(async () => asOneLine((await answers(page).locator('.md').allInnerTexts()).join(' ')), { timeout: 20_000 }).toBe(whole)
   await expect(answers(page)).toHaveCount(1)
+}
+
+/** How a text without marks reads once it is set. */
+function asOneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
 }
