@@ -37,7 +37,8 @@ export function createTurnNotices(chat: string, { store, clock }: Pick<StreamDep
     if (client.isConnected()) return
     client.releasePending(chat)
     if (!isKnown) await client.open(chat, true)
-    else if (!await client.reconnect(chat)) await store.refreshAfterTurn()
+    // A short reply can be over before anybody gets to its stream.
+    else if (!await client.reconnect(chat)) await client.finalizeFromHistory(chat)
   }
 
   async function completed() {
