@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises'
-import { isAbsolute, join, posix, relative } from 'node:path'
+import { join, posix, relative } from 'node:path'
 import {
   INSTRUCTION_IMPORT_MAX_DEPTH, INSTRUCTION_IMPORT_MAX_FILES, INSTRUCTIONS_MAX_BYTES, NESTED_INSTRUCTION_FILES,
   ROOT_INSTRUCTION_FILES, instructionImports, isExplicitInstructionImport, type InstructionFile, type InstructionImportReason,
@@ -8,6 +8,7 @@ import { redactText } from '../../code-protocol/redaction.ts'
 import { openRegularFile, readBytes } from './files/regular.ts'
 import { isDeniedPath } from './security/deny-list.ts'
 import { isInside } from './security/inside.ts'
+import { isOwnData } from './security/own-data.ts'
 
 /** A rule file that may be read. */
 export interface RuleCandidate {
@@ -130,8 +131,8 @@ async function judge(root: string, rel: string): Promise<RuleCandidate | Instruc
   if (isDeniedPath(rel)) return 'denied'
   const real = await realpath(join(root, rel)).catch(() => undefined)
   if (!real) return 'not_found'
-  if (!isInside(root, real) || isAbsolute(relative(root, real))) return 'outside'
-  if (isDeniedPath(relative(root, real))) return 'denied'
+  if (!isInside(root, real)) return 'outside'
+  if (isDeniedPath(relative(root, real)) || isOwnData(root, relative(root, real))) return 'denied'
   const file = await openRegularFile(real).catch(() => undefined)
   if (!file) return 'not_found'
   await file.handle.close()

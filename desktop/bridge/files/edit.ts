@@ -2,6 +2,10 @@ export type EditOutcome =
   | { ok: true; updated: string; replacements: number }
   | { ok: false; error: 'no_match' }
   | { ok: false; error: 'ambiguous_match'; occurrences: number }
+  | { ok: false; error: 'too_large' }
+
+/** No checkpoint would hold a larger file, and a few letters replaced everywhere can ask for any size. */
+const MAX_RESULT_CHARS = 20 * 1024 * 1024
 
 /** Replaces text as it stands. The model writes line feeds also where the file has CR LF. */
 export function applyEdit(text: string, oldString: string, newString: string, replaceAll: boolean): EditOutcome {
@@ -12,6 +16,7 @@ export function applyEdit(text: string, oldString: string, newString: string, re
   for (const [needle, replacement] of candidates) {
     const occurrences = countOccurrences(text, needle)
     if (!occurrences) continue
+    if (text.length + occurrences * (replacement.length - needle.length) > MAX_RESULT_CHARS) return { ok: false, error: 'too_large' }
     if (replaceAll) return { ok: true, updated: text.split(needle).join(replacement), replacements: occurrences }
     if (occurrences > 1) return { ok: false, error: 'ambiguous_match', occurrences }
     const start = text.indexOf(needle)

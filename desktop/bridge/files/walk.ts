@@ -2,7 +2,7 @@ import type { Dirent } from 'node:fs'
 import { readdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
-import { isDeniedPath } from '../security/deny-list.ts'
+import { isDeniedEntry } from '../security/deny-list.ts'
 import { isInside } from '../security/inside.ts'
 import { isOwnData } from '../security/own-data.ts'
 import type { Workspace } from '../workspace.ts'
@@ -77,8 +77,9 @@ export async function isReached(workspace: Workspace, rel: string): Promise<bool
   return !await isHidden(workspace, rel, false)
 }
 
+/** In a directory that isn't hidden itself. */
 async function isHidden({ root, ignore }: Workspace, rel: string, isDir: boolean): Promise<boolean> {
-  return isDeniedPath(rel) || isOwnData(root, rel) || ignore.isIgnored(rel, isDir)
+  return isDeniedEntry(rel) || isOwnData(root, rel) || ignore.isIgnored(rel, isDir)
 }
 
 async function readDirectory(path: string): Promise<Dirent[]> {

@@ -28,9 +28,13 @@ export async function searchWithRipgrep(rg: string, search: Search): Promise<Sea
 
   // Files are judged while `rg` goes on; their lines are taken in the order in which they came.
   let taking = Promise.resolve()
+  let begun: Buffer = Buffer.of()
   const splitter = new LineSplitter((line) => {
-    const match = enough.signal.aborted ? undefined : parseLine(line)
+    // A file's name may itself have several lines; only the first starts like this.
+    begun = line.indexOf('./') === 0 ? line : Buffer.concat([begun, Buffer.from('\n'), line])
+    const match = enough.signal.aborted ? undefined : parseLine(begun)
     if (!match) return
+    begun = Buffer.of()
     const verdict = isAllowed(match.path)
     taking = taking.then(async () => {
       if (matches.length > limit || !await verdict) return
@@ -105,14 +109,18 @@ class LineSplitter {
     let start = 0
     for (let end = chunk.indexOf(10); end >= 0; end = chunk.indexOf(10, start)) {
       this.keep(chunk.subarray(start, end))
-      this.end()
+      this.finish()
       start = end + 1
     }
     this.keep(chunk.subarray(start))
   }
 
   end(): void {
-    if (this.bytes) this.take(Buffer.concat(this.pieces))
+    if (this.bytes) this.finish()
+  }
+
+  private finish(): void {
+    this.take(Buffer.concat(this.pieces))
     this.pieces = []
     this.bytes = 0
   }

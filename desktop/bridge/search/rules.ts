@@ -41,6 +41,7 @@ const depthOf = (dir: string) => dir ? dir.split('/').length : 0
 function writeRule(dir: string, { glob, negate, dirOnly }: IgnoreRule): string[] | undefined {
   const isPlain = !/\\|\[[^\]]*[[^&~]/.test(glob) && !/[[\]]/.test(glob.replace(/\[[^\]]+\]/g, ''))
   if (!isPlain || glob.split('/').some((segment) => segment.includes('**') && segment !== '**')) return undefined
+  if (/[\r\n]/.test(dir + glob)) return undefined
   // For `rg` these stand for a byte, so an exception would miss letters beyond ASCII.
   if (negate && /[?[]/.test(glob)) return undefined
   const place = dir && `${dir.replace(/[*?[\]{}\\]/g, '\\$&')}/`

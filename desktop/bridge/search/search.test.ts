@@ -36,6 +36,7 @@ const files: Record<string, string | Buffer> = {
   'long line': `${'я'.repeat(3000)} needle`,
   'large': `${`${'x'.repeat(199)}\n`.repeat(6000)}needle\n`,
   '.git/a.txt': 'needle', 'sub/.git/a.txt': 'needle', 'sub/a.txt': 'needle',
+  'two\n\nlines.txt': 'needle', 'a\n*/.gitignore': 'one\n',
 }
 
 test.skipIf(!rg)('the same is found with rg and without it', async () => {
@@ -54,7 +55,7 @@ test.skipIf(!rg)('the same is found with rg and without it', async () => {
   expect(truncated).toBe(false)
   expect(matches.map(({ path, line }) => `${path}:${line}`)).toEqual([
     '.hidden/a.txt:1', 'README.md:1', 'README.md:3', 'docs/deep/наука.md:1', 'docs/guide.MD:1', 'dx:1', 'foo :1', 'keep.log:1', 'large:6001',
-    'late zero:1', 'local.txt:1', 'long line:1', 'one:1', 'src/a.log:1', 'src/dist/a.txt:1', 'src/out/a.txt:1', 'sub/a.txt:1',
+    'late zero:1', 'local.txt:1', 'long line:1', 'one:1', 'src/a.log:1', 'src/dist/a.txt:1', 'src/out/a.txt:1', 'sub/a.txt:1', 'two\n\nlines.txt:1',
   ])
 })
 

@@ -18,6 +18,11 @@ export function isDeniedPath(rel: string): boolean {
   return DENIED.test(rel.includes('\\') || /\/(\.?\/|\.?$)|^\.\//.test(rel) ? tidy(rel) : rel)
 }
 
+/** For an entry of a directory that isn't denied itself: no pattern looks further back than these. */
+export function isDeniedEntry(rel: string): boolean {
+  return isDeniedPath(rel.slice(rel.lastIndexOf('/', rel.lastIndexOf('/', rel.lastIndexOf('/') - 1) - 1) + 1))
+}
+
 /** The same list for git's own path filters. */
 export const DENIED_PATHSPECS = [
   ...DENY_BASENAME_GLOBS, ...DENY_PATH_GLOBS, ...DENY_DIR_NAMES.map((name) => `${name}/**`),

@@ -1,4 +1,4 @@
-import { realpath } from 'node:fs/promises'
+import { access, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readRegularFile } from '../files/regular.ts'
 import { compile, globToRegExpSource, type Pattern } from './glob.ts'
@@ -20,13 +20,17 @@ export interface IgnoreRule {
   glob: string
 }
 
+/** The rules of one directory above an entry, and where its path goes on below that directory. */
+interface RulesAbove { start: number; rules: IgnoreRule[] }
+
 /**
  * What a connected folder hides from listings and searches. Rules are read once for each directory:
  * a changed ignore file counts when the folder is opened again.
  */
 export class IgnoreStore {
   readonly root: string
-  private readonly rules = new Map<string, IgnoreRule[] | Promise<IgnoreRule[]>>()
+  private readonly rules = new Map<string, Promise<IgnoreRule[]>>()
+  private readonly rulesAbove = new Map<string, RulesAbove[] | Promise<RulesAbove[]>>()
 
   constructor(root: string) {
     this.root = root
@@ -36,37 +40,49 @@ export class IgnoreStore {
     const path = rel.replace(/^\.\//, '').replace(/\/+$/, '')
     if (!path || path === '.') return false
     if (path === '.git' || path.startsWith('.git/') || path.includes('/.git/') || path.endsWith('/.git')) return true
+    const above = this.allRulesFor(path.slice(0, Math.max(0, path.lastIndexOf('/'))))
     let isIgnored = false
     // From the root down: the last rule that matches wins.
-    for (let end = -1; end !== path.length;) {
-      const dir = end < 0 ? '' : path.slice(0, end)
-      const subject = path.slice(end + 1)
-      const next = path.indexOf('/', end + 1)
-      const known = this.rules.get(dir)
-      for (const rule of Array.isArray(known) ? known : await this.rulesFor(dir)) {
-        if (rule.dirOnly && !isDir && next < 0) continue
+    for (const { start, rules } of Array.isArray(above) ? above : await above) {
+      const subject = path.slice(start)
+      const isFileHere = !isDir && !subject.includes('/')
+      for (const rule of rules) {
+        if (rule.dirOnly && isFileHere) continue
         if (rule.negate === isIgnored && rule.re.test(subject)) isIgnored = !rule.negate
       }
-      end = next < 0 ? path.length : next
     }
     return isIgnored
   }
 
-  async rulesFor(relDir: string): Promise<IgnoreRule[]> {
-    const known = this.rules.get(relDir)
-    if (known) return known
-    const loading = loadRules(join(this.root, relDir))
-    this.rules.set(relDir, loading)
-    const rules = await loading
+  rulesFor(relDir: string): Promise<IgnoreRule[]> {
+    const rules = this.rules.get(relDir) ?? loadRules(join(this.root, relDir))
     this.rules.set(relDir, rules)
     return rules
+  }
+
+  /** Those of the directory and of all above it that have any. */
+  private allRulesFor(relDir: string): RulesAbove[] | Promise<RulesAbove[]> {
+    const known = this.rulesAbove.get(relDir)
+    if (known) return known
+    const loading = this.collectRules(relDir)
+    this.rulesAbove.set(relDir, loading)
+    loading.then((all) => this.rulesAbove.set(relDir, all))
+    return loading
+  }
+
+  private async collectRules(relDir: string): Promise<RulesAbove[]> {
+    const rules = await this.rulesFor(relDir)
+    const above = relDir ? await this.allRulesFor(relDir.slice(0, Math.max(0, relDir.lastIndexOf('/')))) : []
+    return rules.length ? [...above, { start: relDir ? relDir.length + 1 : 0, rules }] : above
   }
 }
 
 export async function loadRules(dir: string): Promise<IgnoreRule[]> {
   const rules: IgnoreRule[] = []
   for (const name of IGNORE_FILES) {
-    const content = await realpath(join(dir, name)).then((path) => readRegularFile(path, MAX_FILE_BYTES)).catch(() => undefined)
+    const path = join(dir, name)
+    // Most directories have none, and a real path takes long to find deep down.
+    const content = await access(path).then(() => realpath(path)).then((real) => readRegularFile(real, MAX_FILE_BYTES)).catch(() => undefined)
     for (const line of content?.toString('utf8').split('\n') ?? []) {
       const rule = rules.length < MAX_RULES ? parseLine(line) : undefined
       if (rule) rules.push(rule)
@@ -90,16 +106,15 @@ export function parseLine(line: string): IgnoreRule | undefined {
   return { re: patternOf(text, isAnchored), negate, dirOnly, glob: isAnchored ? text : `**/${text}` }
 }
 
-/** Most rules are plain names, and most others never meet a path that holds what they ask for. */
+/** Most paths don't hold what a rule asks for: nothing is compiled or compared for these. */
 function patternOf(glob: string, isAnchored: boolean): Pattern {
-  if (!/[*?[]/.test(glob)) {
-    return { test: (path) => isAnchored ? `${path}/`.startsWith(`${glob}/`) : `/${path}/`.includes(`/${glob}/`) }
-  }
   const needed = glob.split(/\[[^\]]*\]|[*?/]/).reduce((longest, each) => each.length > longest.length ? each : longest)
+  const isPlain = !/[*?[]/.test(glob)
   let pattern: Pattern | undefined
   return {
     test(path) {
       if (!path.includes(needed)) return false
+      if (isPlain) return isAnchored ? `${path}/`.startsWith(`${glob}/`) : `/${path}/`.includes(`/${glob}/`)
       pattern ??= compile(`^${isAnchored ? '' : '(?:.*/)?'}${globToRegExpSource(glob)}(?:/.*)?$`, true)
       return pattern.test(path)
     },

@@ -20,6 +20,7 @@ export const editFile: RunTool<'edit_file'> = async ({ path, oldString, newStrin
     refuseRepositoryFiles(file)
     const edit = applyEdit(file.text, oldString, newString, replaceAll)
     if (!edit.ok && edit.error === 'no_match') fail('no_match', 'Фрагмент oldString не найден в файле', { path: file.rel })
+    if (!edit.ok && edit.error === 'too_large') fail('too_large', 'После такой правки файл стал бы слишком велик', { path: file.rel })
     if (!edit.ok) {
       const { occurrences } = edit
       return fail('ambiguous_match', `Фрагмент oldString встречается ${occurrences} раз(а); уточните контекст или задайте replaceAll`, { path: file.rel, occurrences })
