@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
 import { access, open, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { fileState, hasCode, isAt, stateOf, type FileState } from './regular.ts'
+import { fileState, hasCode, isAt, placeOf, stateOf, type FileState } from './regular.ts'
 
 const SUFFIX = '.vesk-tmp'
 const LONGEST_NAME = 255
@@ -29,12 +29,15 @@ export async function writeFileAtomic(
     const handle = await open(temporary, 'wx', known ?? 0o644)
     let state: FileState
     try {
+      if (!await isAt(handle, temporary)) {
+        await rm(await placeOf(handle, temporary), { force: true })
+        throw new FileChangedError(path)
+      }
       await handle.writeFile(bytes)
       // The process's mask has cut the rights of the new file. Some disks know none.
       if (known !== undefined) await handle.chmod(known).catch(() => {})
       await handle.sync()
       state = stateOf(await handle.stat({ bigint: true }))
-      if (!await isAt(handle, temporary)) throw new FileChangedError(path)
     } finally {
       await handle.close()
     }

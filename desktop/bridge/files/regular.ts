@@ -33,9 +33,13 @@ export async function openRegularFile(path: string): Promise<OpenFile | undefine
  * the place of a directory at any moment, and lead the host to where the command itself can't go.
  */
 export async function isAt(handle: FileHandle, path: string): Promise<boolean> {
-  const actual = await (IS_LINUX ? readlink(`/proc/self/fd/${handle.fd}`) : realpath(path)).catch(() => realpath(path))
   // Some file systems take a name in any case.
-  return actual.toLowerCase() === path.toLowerCase()
+  return (await placeOf(handle, path)).toLowerCase() === path.toLowerCase()
+}
+
+/** The real path of a file that was opened at `path`. */
+export async function placeOf(handle: FileHandle, path: string): Promise<string> {
+  return (IS_LINUX ? readlink(`/proc/self/fd/${handle.fd}`) : realpath(path)).catch(() => realpath(path))
 }
 
 /** The whole file, or its first bytes. */
