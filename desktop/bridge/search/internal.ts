@@ -41,11 +41,11 @@ async function searchFile({ rel, abs }: WalkEntry, buffer: Buffer, { limit, sign
     })
   }
 
+  // Most files are small and hold nothing: only the others are opened with all care.
   const { bytes } = await readStart(abs, buffer)
   if (bytes < buffer.length) {
     const start = buffer.subarray(0, bytes)
-    if (bytes && !start.includes(0)) searchBlock(start.toString('utf8'))
-    return matches
+    if (!bytes || start.includes(0) || !expression.mayMatch(start.toString('utf8'))) return matches
   }
   try {
     for await (const text of readLines(abs)) {

@@ -3,6 +3,7 @@ import { rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, posix } from 'node:path'
 import type { SearchFilesResult } from '../../../code-protocol/tools.ts'
+import { openRegularFile, readBytes } from '../files/regular.ts'
 import { isReached } from '../files/walk.ts'
 import { execCommand } from '../util/exec.ts'
 import { MAX_LINE_CHARS, type Match, type Search } from './match.ts'
@@ -32,13 +33,13 @@ export async function searchWithRipgrep(rg: string, search: Search): Promise<Sea
   const splitter = new LineSplitter((line) => {
     // A file's name may itself have several lines; only the first starts like this.
     begun = line.indexOf('./') === 0 ? line : Buffer.concat([begun, Buffer.from('\n'), line])
-    const match = enough.signal.aborted ? undefined : parseLine(begun)
-    if (!match) return
+    const found = enough.signal.aborted ? undefined : parseLine(begun)
+    if (!found) return
     begun = Buffer.of()
-    const verdict = isAllowed(match.path)
+    const verdict = isAllowed(found.path).then((isRight) => isRight && holds(join(workspace.root, found.path), found))
     taking = taking.then(async () => {
       if (matches.length > limit || !await verdict) return
-      matches.push(match)
+      matches.push({ path: found.path, line: found.line, text: found.bytes.toString('utf8').slice(0, MAX_LINE_CHARS) })
       if (matches.length > limit) enough.abort()
     })
   })
@@ -47,7 +48,7 @@ export async function searchWithRipgrep(rg: string, search: Search): Promise<Sea
     await writeFile(rules, await rulesForRipgrep(rg, workspace.ignore), { mode: 0o600 })
     const { code, stderr } = await execCommand(rg, [
       '--no-config', '--no-ignore', '--hidden', '--ignore-file', rules,
-      '--line-number', '--no-heading', '--color', 'never', '--null', '--no-messages', '--max-count', String(limit + 1),
+      '--line-number', '--byte-offset', '--no-heading', '--color', 'never', '--null', '--no-messages', '--max-count', String(limit + 1),
       caseSensitive ? '--case-sensitive' : '--ignore-case', ...narrowBy(glob),
       '--regexp', pattern, '--', '.',
     ], {
@@ -85,14 +86,38 @@ function narrowBy(glob = ''): string[] {
   return ['--type-add', `wanted:${eitherCase}`, '--type', 'wanted']
 }
 
-/** "./path", a zero byte, the line's number, ":", the line. */
-function parseLine(line: Buffer): Match | undefined {
+/** A line of a file as `rg` saw it; a long one is cut. */
+interface FoundLine { path: string; line: number; offset: number; bytes: Buffer }
+
+/** "./path", a zero byte, the line's number, ":", its place in the file, ":", the line. */
+function parseLine(line: Buffer): FoundLine | undefined {
   const nameEnd = line.indexOf(0)
   const numberEnd = line.indexOf(':', nameEnd)
-  const number = Number(line.toString('latin1', nameEnd + 1, numberEnd))
-  if (nameEnd < 0 || numberEnd < 0 || !Number.isInteger(number) || number < 1) return undefined
+  const offsetEnd = line.indexOf(':', numberEnd + 1)
+  if (nameEnd < 0 || numberEnd < 0 || offsetEnd < 0) return undefined
+  const [number, offset] = [line.toString('latin1', nameEnd + 1, numberEnd), line.toString('latin1', numberEnd + 1, offsetEnd)].map(Number)
+  if (!Number.isInteger(number) || !Number.isInteger(offset) || number! < 1) return undefined
   const path = line.toString('utf8', 0, nameEnd).replace(/^\.\//, '')
-  return { path, line: number, text: line.toString('utf8', numberEnd + 1).slice(0, MAX_LINE_CHARS) }
+  return { path, line: number!, offset: offset!, bytes: line.subarray(offsetEnd + 1) }
+}
+
+const BYTE_ORDER_MARK_BYTES = 3
+
+/**
+ * Whether the file really has this line: a link may have been in the place of its directory while `rg`
+ * read there. For `rg` a byte order mark takes no room.
+ */
+async function holds(path: string, { offset, bytes }: FoundLine): Promise<boolean> {
+  const file = await openRegularFile(path).catch(() => undefined)
+  if (!file) return false
+  try {
+    const found = await readBytes(file.handle, bytes.length + BYTE_ORDER_MARK_BYTES, offset)
+    return found.subarray(0, bytes.length).equals(bytes) || found.subarray(BYTE_ORDER_MARK_BYTES).equals(bytes)
+  } catch {
+    return false
+  } finally {
+    await file.handle.close()
+  }
 }
 
 /** Hands on each line, long ones cut. */
