@@ -31,12 +31,13 @@ export async function ensureTurnCheckpoint(workspace: Workspace, chatId: string,
     try {
       const isTaken = await shadow.exists() && (await shadow.try(['rev-parse', '-q', '--verify', ref])).code === 0
       if (!isTaken) await keep(shadow, ref, await recordFolder(shadow), { kind: 'turn', chatId, turnId })
+      // Not after a failure: what was read in vain spares the next turn half of the work.
+      pruneLater(workspace, shadow)
     } catch (error) {
       logFailure('[bridge] снапшот папки перед ходом не удался', workspace.id, textOf(error))
     }
     handled.add(key)
     if (handled.size > MAX_HANDLED) handled.delete(handled.values().next().value!)
-    pruneLater(workspace, shadow)
   })
 }
 
