@@ -75,15 +75,24 @@ export function readStart(path: string, buffer: Buffer): Promise<{ bytes: number
   return new Promise((resolve) => {
     fs.open(path, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW, (failure, descriptor) => {
       if (failure) return resolve(nothing)
-      const finish = (found: typeof nothing) => {
-        fs.closeSync(descriptor)
-        resolve(found)
+      const stats = quietly(() => fs.fstatSync(descriptor))
+      const finish = (bytes: number) => {
+        quietly(() => fs.closeSync(descriptor))
+        resolve(bytes && stats ? { bytes, mode: stats.mode } : nothing)
       }
-      const stats = fs.fstatSync(descriptor)
-      if (!stats.isFile()) return finish(nothing)
-      fs.read(descriptor, buffer, 0, buffer.length, 0, (error, bytes) => finish(error ? nothing : { bytes, mode: stats.mode }))
+      if (!stats?.isFile()) return finish(0)
+      fs.read(descriptor, buffer, 0, buffer.length, 0, (error, bytes) => finish(error ? 0 : bytes))
     })
   })
+}
+
+/** An error that leaves a callback would end the host. */
+function quietly<T>(work: () => T): T | undefined {
+  try {
+    return work()
+  } catch {
+    return undefined
+  }
 }
 
 /** Tells one content of a path from the next without reading it; '' when nothing is there. */
