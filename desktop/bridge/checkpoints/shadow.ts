@@ -109,7 +109,8 @@ export class ShadowRepository {
   /** Packs what has piled up; does nothing when little has. */
   async tidy(): Promise<void> {
     await this.clearLeftovers()
-    const settings = ['gc.auto=2000', 'gc.autoPackLimit=20', 'gc.autoDetach=false', 'gc.pruneExpire=now'].flatMap((setting) => ['-c', setting])
+    // What is new stays: should the host die meanwhile, git goes on beside the next host's first checkpoint.
+    const settings = ['gc.auto=2000', 'gc.autoPackLimit=20', 'gc.autoDetach=false', 'gc.pruneExpire=5.minutes.ago'].flatMap((setting) => ['-c', setting])
     await this.try([...settings, 'gc', '--auto', '--quiet'], { timeoutMs: GC_TIMEOUT_MS })
   }
 
