@@ -98,7 +98,7 @@ async function packSmallFiles(shadow: ShadowRepository, paths: string[], modes: 
   const buffers = Array.from({ length: 32 }, () => Buffer.allocUnsafe(PACKED_FILE_BYTES))
   const readBlob = async (path: string, buffer: Buffer) => {
     const { bytes, mode } = await readStart(join(shadow.root, path), buffer)
-    if (!bytes || bytes === buffer.length) return []
+    if (!mode || bytes === buffer.length) return []
     packed.add(path)
     modes.note(path, mode)
     return [Buffer.from(`blob\ndata ${bytes}\n`), buffer.subarray(0, bytes), Buffer.from('\n')]

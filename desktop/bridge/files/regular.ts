@@ -66,8 +66,8 @@ export async function readBytes(handle: FileHandle, bytes: number, position = 0)
 }
 
 /**
- * The start of a regular file into a buffer; gives the number of its bytes, 0 also for what can't be
- * read, and the file's rights. Whoever reads every file of a folder wants this: plain descriptors take a
+ * The start of a regular file into a buffer; gives the number of its bytes and the file's mode, both 0
+ * for what can't be read. Whoever reads every file of a folder wants this: plain descriptors take a
  * fraction of the time, and what is asked of an open one waits for no disk.
  */
 export function readStart(path: string, buffer: Buffer): Promise<{ bytes: number; mode: number }> {
@@ -76,12 +76,12 @@ export function readStart(path: string, buffer: Buffer): Promise<{ bytes: number
     fs.open(path, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW, (failure, descriptor) => {
       if (failure) return resolve(nothing)
       const stats = quietly(() => fs.fstatSync(descriptor))
-      const finish = (bytes: number) => {
+      const finish = (found: typeof nothing) => {
         quietly(() => fs.closeSync(descriptor))
-        resolve(bytes && stats ? { bytes, mode: stats.mode } : nothing)
+        resolve(found)
       }
-      if (!stats?.isFile()) return finish(0)
-      fs.read(descriptor, buffer, 0, buffer.length, 0, (error, bytes) => finish(error ? 0 : bytes))
+      if (!stats?.isFile()) return finish(nothing)
+      fs.read(descriptor, buffer, 0, buffer.length, 0, (error, bytes) => finish(error ? nothing : { bytes, mode: stats.mode }))
     })
   })
 }
