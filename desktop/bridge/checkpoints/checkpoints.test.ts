@@ -74,7 +74,13 @@ test('the user\'s own repository and ignored files stay as they are', async () =
   // What the repository keeps is not ignored, whatever the rules say.
   expect(changed).toEqual(['a.txt', 'kept'])
   expect(repository()).toEqual(before)
-  expect(await folderState(root)).toMatchObject({ 'a.txt': expect.stringContaining('one'), 'private': expect.stringContaining('later'), 'own': expect.stringContaining('later') })
+  const stateOfIgnored = { private: expect.stringContaining('later'), own: expect.stringContaining('later') }
+  expect(await folderState(root)).toMatchObject({ 'a.txt': expect.stringContaining('one'), ...stateOfIgnored })
+
+  // The list of what was ignored may have gone since.
+  await rm(join(root, '.git'), { recursive: true })
+  await call('checkpoint_restore', { id: 'turn:chat:1' })
+  expect(await folderState(root)).toMatchObject(stateOfIgnored)
 })
 
 test('a change of the ignore rules costs no file', async () => {

@@ -35,6 +35,8 @@ export interface Recorded {
   tree: string
   /** Too large, or not readable: the record knows nothing of them. */
   skipped: string[]
+  /** Rules that hid files from the record and are no files of the folder. */
+  excludes: string
 }
 
 /** Records the files of the folder as they are now, those of repositories inside it included. */
@@ -43,7 +45,7 @@ export async function recordFolder(shadow: ShadowRepository): Promise<Recorded> 
     await shadow.prepare()
     try {
       const skipped = await readFolder(shadow)
-      return { tree: (await shadow.run(['write-tree'])).trim(), skipped }
+      return { tree: (await shadow.run(['write-tree'])).trim(), skipped, excludes: await shadow.readOwnExcludes() }
     } catch (error) {
       if (attempt === ATTEMPTS || isTimeout(error)) throw error
       // The index is only a memory: without it everything is read again.

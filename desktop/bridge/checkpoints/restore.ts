@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { lstat, mkdir, readFile, readlink, rename, rm, rmdir, symlink, unlink } from 'node:fs/promises'
+import { lstat, mkdir, readFile, readlink, rename, rm, rmdir, symlink, unlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { writeFileAtomic } from '../files/atomic-write.ts'
 import { fileState, hasCode, readRegularFile, stateOf, type FileState } from '../files/regular.ts'
@@ -16,6 +16,8 @@ export interface Checkpoint {
   skipped: string[]
   /** These weren't there, although the rules of that time would have hidden them. */
   absent: string[]
+  /** Rules that hid files from it and are no files of the folder. */
+  excludes: string
 }
 
 /** One path that differs between now and the checkpoint. */
@@ -159,21 +161,24 @@ async function findUnknown(shadow: ShadowRepository, changes: Change[], target: 
   const rules = changes.filter(({ path }) => basename(path) === '.gitignore')
   const absent = new Set(target.absent)
   const removed = changes.filter(({ path, wanted }) => !wanted && !absent.has(path)).map(({ path }) => path)
-  if (!rules.length || !removed.length) return []
+  if ((!rules.length && !target.excludes) || !removed.length) return []
   const staging = join(shadow.dir, `staging-${randomBytes(6).toString('hex')}`)
+  const excludes = `${staging}-excludes`
   try {
     const files = await shadow.paths(['ls-tree', '-r', '-z', '--name-only', target.commit])
     await mkdir(staging)
     await checkOut(shadow, target.commit, files.filter((path) => basename(path) === '.gitignore'), staging)
-    return await findIgnored(shadow, removed, staging)
+    await writeFile(excludes, target.excludes)
+    return await findIgnored(shadow, removed, staging, ['-c', `core.excludesFile=${excludes}`])
   } finally {
     await rm(staging, { recursive: true, force: true })
+    await rm(excludes, { force: true })
   }
 }
 
-async function findIgnored(shadow: ShadowRepository, paths: string[], workTree = shadow.root): Promise<string[]> {
+async function findIgnored(shadow: ShadowRepository, paths: string[], workTree = shadow.root, settings: string[] = []): Promise<string[]> {
   if (!paths.length) return []
-  const { code, stdout } = await shadow.try(['-C', workTree, 'check-ignore', '--no-index', '-z', '--stdin'], {
+  const { code, stdout } = await shadow.try([...settings, '-C', workTree, 'check-ignore', '--no-index', '-z', '--stdin'], {
     input: paths.join('\0'), env: { GIT_WORK_TREE: workTree },
   })
   return code === 0 ? stdout.split('\0').filter(Boolean) : []

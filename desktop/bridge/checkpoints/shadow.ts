@@ -68,9 +68,14 @@ export class ShadowRepository {
 
   /** What git passes over here: the user's own list for this repository, the app's data and `leftOut`. */
   async writeExcludes(leftOut: string[] = []): Promise<void> {
-    const own = await realpath(join(this.root, '.git/info/exclude')).then((path) => readRegularFile(path, MAX_EXCLUDE_BYTES)).catch(() => undefined)
     const lines = [...ownDataIn(this.root), ...leftOut].map((path) => `/${path.replace(/[\\*?[\]!#]| $/g, '\\$&').replace(/[\n\r]/g, '[[:cntrl:]]')}`)
-    await writeFile(join(this.dir, 'info/exclude'), `${own?.toString() ?? ''}\n${lines.join('\n')}\n`)
+    await writeFile(join(this.dir, 'info/exclude'), `${await this.readOwnExcludes()}\n${lines.join('\n')}\n`)
+  }
+
+  /** The list that the folder's own repository keeps beside its ignore files; '' where it has none. */
+  async readOwnExcludes(): Promise<string> {
+    const list = await realpath(join(this.root, '.git/info/exclude')).then((path) => readRegularFile(path, MAX_EXCLUDE_BYTES)).catch(() => undefined)
+    return list?.toString().split('\n').filter((line) => line && !line.startsWith('#')).join('\n') ?? ''
   }
 
   /** The output of a command that has to succeed. */

@@ -76,8 +76,8 @@ export function restoreCheckpoint(workspace: Workspace, id: string): Promise<Che
   })
 }
 
-async function keep(shadow: ShadowRepository, ref: string, { tree, skipped }: Recorded, facts: Record<string, unknown>): Promise<void> {
-  const message = JSON.stringify({ ...facts, skipped, createdAt: new Date().toISOString() })
+async function keep(shadow: ShadowRepository, ref: string, { tree, skipped, excludes }: Recorded, facts: Record<string, unknown>): Promise<void> {
+  const message = JSON.stringify({ ...facts, skipped, excludes: excludes || undefined, createdAt: new Date().toISOString() })
   const commit = (await shadow.run(['commit-tree', tree, '-F', '-'], { input: message })).trim()
   await shadow.run(['update-ref', ref, commit])
 }
@@ -87,7 +87,8 @@ async function findCheckpoint(shadow: ShadowRepository, ref: string): Promise<Ch
   if (code !== 0) fail('not_found', 'Снапшот не найден — возможно, он уже удалён как старый')
   const commit = stdout.trim()
   const record = parseRecord(await shadow.run(['log', '-1', '--format=%B', commit]))
-  return { commit, skipped: texts(record.skipped), absent: texts(record.absent) }
+  const excludes = typeof record.excludes === 'string' ? record.excludes : ''
+  return { commit, skipped: texts(record.skipped), absent: texts(record.absent), excludes }
 }
 
 /** The newest first. Git's own dates have whole seconds: a turn and its undo may share one. */
