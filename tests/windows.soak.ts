@@ -5,13 +5,13 @@ import { chromiumPath } from '../dev/chromium.ts'
 import { type Chat, chats, makeChat } from '../dev/service/areas/chats.ts'
 import { answerNextWith } from '../dev/service/areas/conversation.ts'
 import { startService } from '../dev/service/index.ts'
-import { textOf } from '../dev/service/turns.ts'
+import type { Item } from '../dev/service/turns.ts'
 import { buildIfStale } from '../scripts/build.ts'
 import { seededRandom } from './support/random.ts'
 
 const SEED = Number(process.env.SEED ?? Math.floor(Math.random() * 1e9))
 const CHATS = Number(process.env.CHATS ?? 10)
-const PATIENCE = 100_000
+const PATIENCE = 70_000
 const random = seededRandom(SEED)
 const pick = <T>(things: readonly T[]): T => things[Math.floor(random() * things.length)]!
 const pause = (milliseconds: number) => new Promise((resolve) => { setTimeout(resolve, milliseconds) })
@@ -78,7 +78,7 @@ async function problemOf(windows: Page[], chat: Chat): Promise<string | undefine
   while (Date.now() < end) {
     await pause(500)
     if (chat.turns.some(({ status }) => status === 'streaming' || status === 'pending')) continue
-    const stored = chat.turns.map(({ input, output, partial_output: partial }) => [textOf(input), textOf(output.length ? output : partial)])
+    const stored = chat.turns.map(({ input, output, partial_output: partial }) => [wordsOf(input), wordsOf(output.length ? output : partial)])
     const shown = await Promise.all(windows.map(exchangesIn))
     const place = shown.findIndex((exchanges) => JSON.stringify(exchanges) !== JSON.stringify(stored))
     if (place < 0) return undefined
@@ -90,13 +90,23 @@ async function problemOf(windows: Page[], chat: Chat): Promise<string | undefine
 
 /** Questions and answers as they stand on the page. A stopped answer ends with the word that it was. */
 async function exchangesIn(page: Page): Promise<string[][]> {
-  const messages = await page.locator('.plain-message').evaluateAll((items) => items.map((item) => [...item.querySelectorAll('.plain-text:not(.plain-aside)')].map(({ textContent }) => textContent).join('\n\n')))
+  const messages = await page.locator('[data-role]').allInnerTexts()
   const exchanges = Array.from({ length: Math.ceil(messages.length / 2) }, (_, index) => messages.slice(index * 2, index * 2 + 2))
-  return exchanges.map(([question = '', answer = '']) => [question, answer.replace(/ \[ответ остановлен пользователем\]$/, '')])
+  return exchanges.map(([question = '', answer = '']) => [asOneLine(question), asOneLine(answer.replace(/ ?\[ответ остановлен пользователем\]\s*$/, ''))])
+}
+
+/** All texts of a turn's question or answer, with those that were added on the way. */
+function wordsOf(items: Item[]): string {
+  return asOneLine(items.map(({ text, user_input: added }) => String(text ?? (added as { text: string } | undefined)?.text ?? '')).join(' '))
+}
+
+/** How a text without marks reads once it is set. */
+function asOneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
 }
 
 /** A question that the service never got: its author tries again. */
 async function retryWhatFailed(page: Page) {
-  const hasFailed = await page.locator('.plain-message').last().getByText(/соединение потеряно|Не удалось отправить/).isVisible()
+  const hasFailed = await page.locator('[data-role]').last().getByText(/соединение потеряно|Не удалось отправить/).isVisible()
   if (hasFailed) await page.getByRole('button', { name: 'Повторить' }).click({ timeout: 200 }).catch(() => {})
 }
