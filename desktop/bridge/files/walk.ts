@@ -1,10 +1,10 @@
 import type { Dirent } from 'node:fs'
 import { readdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
-import { setImmediate } from 'node:timers/promises'
 import { isDeniedEntry } from '../security/deny-list.ts'
 import { isInside } from '../security/inside.ts'
 import { isOwnData } from '../security/own-data.ts'
+import { Breath } from '../util/breath.ts'
 import type { Workspace } from '../workspace.ts'
 
 export interface WalkEntry {
@@ -27,9 +27,6 @@ interface Directory { rel: string; depth: number; entries?: Promise<Dirent[]> }
 /** So many directories are read ahead. */
 const READ_AHEAD = 16
 
-/** A folder with endless ignore rules must not hold up everything else. */
-const LONGEST_STRETCH_MS = 20
-
 const byName = new Intl.Collator()
 
 /**
@@ -40,7 +37,7 @@ export async function* walk(workspace: Workspace, options: WalkOptions = {}): As
   const { start = '', maxDepth = Infinity, includeDirs = true, signal } = options
   const { root } = workspace
   const queue: Directory[] = [{ rel: start, depth: 0 }]
-  let rested = performance.now()
+  const breath = new Breath()
   for (let at = 0; at < queue.length; at++) {
     if (signal?.aborted) return
     for (const next of queue.slice(at, at + READ_AHEAD)) next.entries ??= readDirectory(join(root, next.rel))
@@ -48,10 +45,8 @@ export async function* walk(workspace: Workspace, options: WalkOptions = {}): As
     const entries = await directory.entries!
     directory.entries = undefined
     for (const entry of entries) {
-      if (performance.now() - rested > LONGEST_STRETCH_MS) {
-        await setImmediate()
-        rested = performance.now()
-      }
+      // A folder may have endless ignore rules.
+      if (breath.isDue) await breath.take()
       if (signal?.aborted) return
       const rel = directory.rel ? `${directory.rel}/${entry.name}` : entry.name
       const isDir = entry.isDirectory()

@@ -5,6 +5,9 @@ const WORD = '\\p{L}\\p{M}\\p{N}\\p{Pc}'
 
 const CLASSES: Record<string, string> = { w: WORD, d: '\\p{Nd}', s: '\\s\\x{85}\\p{Z}' }
 
+/** A larger expression takes seconds for a whole text: it is tried line by line, with time for other work. */
+const MAX_TEXT_PROGRAM = 1000
+
 export interface Expression {
   /** Tests one line. */
   test(line: string): boolean
@@ -18,10 +21,10 @@ export function compileExpression(pattern: string, caseSensitive: boolean): Expr
   RE2JS.compile(pattern, flags)
   const expression = RE2JS.compile(forEveryAlphabet(pattern), flags)
   // These two mean the start and the end of a line here.
-  const isAnchoredToText = /\\[Az]/.test(pattern)
+  const isForLines = /\\[Az]/.test(pattern) || expression.programSize() > MAX_TEXT_PROGRAM
   return {
     test: (line) => expression.test(line),
-    mayMatch: (text) => isAnchoredToText || expression.test(text),
+    mayMatch: (text) => isForLines || expression.test(text),
   }
 }
 

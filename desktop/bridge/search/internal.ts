@@ -1,6 +1,7 @@
 import type { SearchFilesResult } from '../../../code-protocol/tools.ts'
 import { readStart } from '../files/regular.ts'
 import { walk, type WalkEntry } from '../files/walk.ts'
+import { Breath } from '../util/breath.ts'
 import type { Expression } from './expression.ts'
 import { MAX_LINE_CHARS, type Match, type Search } from './match.ts'
 import { BUFFER_BYTES, readLines } from './text.ts'
@@ -32,13 +33,16 @@ export async function searchInternal(search: Search, expression: Expression): Pr
 async function searchFile({ rel, abs }: WalkEntry, buffer: Buffer, { limit, signal }: Search, expression: Expression): Promise<Match[]> {
   const matches: Match[] = []
   let line = 0
-  const searchBlock = (text: string) => {
+  const breath = new Breath()
+  const searchBlock = async (text: string) => {
     const lines = expression.mayMatch(text) ? text.split('\n') : []
     if (line === 0 && lines[0]) lines[0] = lines[0].replace(/^\uFEFF/, '')
     if (lines.at(-1) === '') lines.pop()
-    lines.forEach((each, index) => {
-      if (matches.length <= limit && expression.test(each)) matches.push({ path: rel, line: line + index + 1, text: each.slice(0, MAX_LINE_CHARS) })
-    })
+    for (const [index, each] of lines.entries()) {
+      if (breath.isDue) await breath.take()
+      if (signal.aborted || matches.length > limit) return
+      if (expression.test(each)) matches.push({ path: rel, line: line + index + 1, text: each.slice(0, MAX_LINE_CHARS) })
+    }
   }
 
   // Most files are small and hold nothing: only the others are opened with all care.
@@ -50,7 +54,7 @@ async function searchFile({ rel, abs }: WalkEntry, buffer: Buffer, { limit, sign
   try {
     for await (const text of readLines(abs)) {
       if (signal.aborted || matches.length > limit) break
-      searchBlock(text)
+      await searchBlock(text)
       line += countLines(text)
     }
   } catch {
