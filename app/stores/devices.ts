@@ -23,6 +23,9 @@ export type WorkspaceAddResult =
 
 const FOLDER_WAITS = [0, 400, 800, 1200]
 
+/** A message waits until the service knows what its reply may use. */
+const CHOICE_TIMEOUT = 10_000
+
 /** The devices of the account, and all that binds them to chats. */
 export const useDevicesStore = defineStore('devices', () => {
   const local = useLocalDeviceSnapshot()
@@ -95,11 +98,11 @@ export const useDevicesStore = defineStore('devices', () => {
   // ── What a chat may use ──
   async function setChatDevice(chatId: string, deviceId: string | null, workspaceId: string | null, policy: FolderPolicy) {
     const body = { device_id: deviceId, workspace_id: deviceId && workspaceId, workspace_name: workspaceNameOf(byId(deviceId), workspaceId), policy }
-    return dataOf(await $fetch<Answer>(`/chats/${chatId}/device`, buildApiOptions({ method: 'PATCH', body })))
+    return dataOf(await $fetch<Answer>(`/chats/${chatId}/device`, buildApiOptions({ method: 'PATCH', body, timeout: CHOICE_TIMEOUT })))
   }
 
   async function setChatBrowser(chatId: string, deviceId: string | null, policy: BrowserPolicy) {
-    return dataOf(await $fetch<Answer>(`/chats/${chatId}/browser`, buildApiOptions({ method: 'PATCH', body: { device_id: deviceId, policy } })))
+    return dataOf(await $fetch<Answer>(`/chats/${chatId}/browser`, buildApiOptions({ method: 'PATCH', body: { device_id: deviceId, policy }, timeout: CHOICE_TIMEOUT })))
   }
 
   async function grantChatWorkspace(chatId: string, workspaceId: string, policy: FolderPolicy) {

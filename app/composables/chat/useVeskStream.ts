@@ -1,4 +1,5 @@
 import { appThemeHeader } from '~/composables/apps/appTheme'
+import { useChatRequests } from '~/composables/chat/chatServiceRequests'
 import { useFolderCheckpoints } from '~/composables/chat/useFolderCheckpoints'
 import { saveComposerDraft } from '~/composables/composer/drafts'
 import { refreshSystemStatus, useSystemStatus } from '~/composables/shell/systemStatus'
@@ -47,13 +48,13 @@ function tableOf<T>(state: Ref<Record<string, T>>): ChatTable<T> {
 }
 
 function useChatService(): ChatService {
-  const { chatUrl } = useRuntimeConfig().public
+  const { urlOf } = useChatRequests()
   const token = useApiToken()
   const { shell } = useShell()
   const authorization = () => ({ Authorization: `Bearer ${token.value ?? ''}` })
   const design = () => ({ 'X-Vesk-Design': shell.value, ...(shell.value === 'next' && appThemeHeader()) })
   return {
-    post: (chat, path, body, signal) => fetch(`${chatUrl}/chats/${chat}/${path}`, {
+    post: (chat, path, body, signal) => fetch(urlOf(chat, path), {
       method: 'POST',
       headers: {
         ...authorization(),
@@ -63,7 +64,7 @@ function useChatService(): ChatService {
       body: JSON.stringify(body),
       signal,
     }),
-    stream: (chat, signal) => fetch(`${chatUrl}/chats/${chat}/stream`, { headers: authorization(), signal }),
+    stream: (chat, signal) => fetch(urlOf(chat, 'stream'), { headers: authorization(), signal }),
     turns: async (chat) => (await $fetch<{ data: ChatTurn[] }>(`/chats/${chat}/turns`, buildApiOptions({ timeout: 15_000 }))).data,
   }
 }

@@ -64,9 +64,10 @@ export function useContextSpace(scene: SessionScene, { mode }: ReturnType<typeof
   async function compactFullChat(restore: (question: ChatMessage) => void = startEdit): Promise<void> {
     const wasNothingToCompact = nothingToCompact.value
     const questions: ChatMessage[] = []
+    let isLatest = true
     try {
-      for (let last = messages.value.at(-1); last && isEmptyLimited(last); last = messages.value.at(-1)) {
-        const turn = last.turnId ?? (questions.length ? undefined : await lastTurnId())
+      for (let last = messages.value.at(-1); last && isEmptyLimited(last); last = messages.value.at(-1), isLatest = false) {
+        const turn = last.turnId ?? (isLatest ? await lastTurnId() : undefined)
         if (turn === undefined) break
         await deleteTurn(turn)
         const question = chats.removeExchange(chat.id, last)

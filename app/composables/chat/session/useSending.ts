@@ -47,10 +47,9 @@ export function useSending(scene: SessionScene, selections: ReturnType<typeof us
     list.scrollToBottomSoon()
 
     const { options } = request
-    void selections.persistDeviceSelection(options.device_id, options.workspace_id, options.policy)
-    void selections.persistBrowserSelection(options.browser_device_id, options.browser_policy ?? 'act')
+    const saved = selections.persistSelections(options)
     rememberLastUsed(options)
-    await stream.send(chat.id, { input: content, llm_model_id: options.model_id, image_generator_id: options.image_generator_id, video_generator_id: options.video_generator_id })
+    await stream.send(chat.id, { input: content, llm_model_id: options.model_id, image_generator_id: options.image_generator_id, video_generator_id: options.video_generator_id }, saved)
     void videoRequests.refreshAwaiting(chat.id)
   }
 
@@ -91,6 +90,8 @@ export function useSending(scene: SessionScene, selections: ReturnType<typeof us
   }
 
   async function retryMessage(): Promise<void> {
+    // A second click comes before the button is gone.
+    if (streaming.value) return
     chats.replaceRetryable(chat.id)
     chats.touchChat(chat.id)
     rememberLastUsed()

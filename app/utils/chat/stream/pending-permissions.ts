@@ -15,8 +15,7 @@ export function createPendingPermissions({ store, shared }: Pick<StreamDependenc
   function dropPending(chat: string) {
     if (!shared.pendingPermissions.get(chat)) return
     shared.pendingPermissions.set(chat, undefined)
-    const reply = store.messages(chat).findLast(({ role }) => role === 'assistant')
-    if (reply) reply.interrupted = false
+    for (const reply of store.messages(chat)) if (reply.interrupted) reply.interrupted = false
   }
 
   /** The reply goes on, and shows the calls that had to wait. */

@@ -17,6 +17,8 @@ export interface ReplyScene {
   reply(): ChatMessage | undefined
   question(reply: ChatMessage): ChatMessage | undefined
   noteTurn(reply: ChatMessage, id: number): void
+  /** The reply is over, and no event has told its turn. */
+  learnTurn(reply: ChatMessage): void
   now(): string
   setContext(usage: ChatContextUsage | undefined): void
   rename(name: string): void
@@ -24,7 +26,7 @@ export interface ReplyScene {
   paused(requests: PermissionRequest[], calls: MessagePart[]): void
   /** A text that the user added has become part of the reply. */
   inputArrived(id: string): void
-  refused(reply: ChatMessage): void
+  refused(): void
   completed(reply: ChatMessage): void
   /** What is shown may differ from what the service has: compare when the turn is over. */
   doubt(): void
@@ -94,6 +96,7 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
     scene.setContext(data.turn?.metadata?.context)
     const turnId = data.turn_id ?? data.turn?.id
     if (typeof turnId === 'number') scene.noteTurn(reply, turnId)
+    else if (reply.turnId === undefined) scene.learnTurn(reply)
     settleReply(reply, scene.now())
     Object.assign(reply, fields)
     endTranscribing(reply)
@@ -243,7 +246,7 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
     refused: (reply, data) => {
       const { category = null, explanation = null, model = null } = data.turn?.refusal ?? (data.refusal as Partial<Refusal> | undefined) ?? {}
       stopStreaming(reply, data, { retryable: true, continuable: true, refusal: { category, explanation, model } })
-      scene.refused(reply)
+      scene.refused()
     },
     context_limit: (reply, data) => stopStreaming(reply, data, { retryable: true, continuable: true, contextLimited: true }),
     turn_canceled: (reply, data) => {

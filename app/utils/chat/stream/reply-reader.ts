@@ -265,6 +265,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
       reply: () => replyOf(chat),
       question: (reply) => questionOf(store.messages(chat), reply),
       noteTurn: (reply, id) => noteTurn(store.messages(chat), reply, id),
+      learnTurn: (reply) => void learnTurn(chat, reply),
       now,
       setContext: (usage) => { if (usage) store.setContext(chat, usage) },
       rename: (name) => store.renameChat(chat, name),
@@ -275,10 +276,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
       },
       inputArrived: (id) => inputsArrived(chat, [id]),
       doubt: () => shared.doubted.set(chat, true),
-      refused: (reply) => {
-        void learnTurn(chat, reply)
-        void store.refreshAfterTurn()
-      },
+      refused: () => void store.refreshAfterTurn(),
       completed: (reply) => {
         void store.refreshAfterTurn()
         void clock.sleep(LIST_SETTLES).then(store.refreshAfterTurn)
@@ -295,7 +293,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
 
   return {
     begin, end, abort, isConnected, isReading: () => isReading, read, bringToEnd, finishFromHistory, recoverFromHistory,
-    open, reconnect, finalizeFromHistory, syncWithHistory, notifyTurnCompleted,
+    open, reconnect, finalizeFromHistory, syncWithHistory, notifyTurnCompleted, learnTurn,
   }
 }
 

@@ -190,6 +190,30 @@ test('a stopped reply says so; one that could not be stopped goes on', async () 
   expect([client.isConnected(), shared.stopping.get(CHAT)]).toEqual([false, undefined])
 })
 
+test('a stop does not overtake its message', async () => {
+  const { say, answers, asked, client, reply } = openChat()
+  const message = Promise.withResolvers<Response>()
+  answers.messages = [message.promise as unknown as Response]
+  answers.stop = [Response.json({ continuable: true })]
+  void say('?')
+  const stopped = client.stop(CHAT)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(asked).toEqual(['messages'])
+  message.resolve(stream([], false))
+  await stopped
+  expect(asked).toEqual(['messages', 'stop'])
+  expect(reply().streaming).toBe(false)
+})
+
+test('whoever asks on instead of answering a permission question has moved on', async () => {
+  const { say, answers, buffer, shared } = openChat()
+  answers.messages = [stream([event('interrupt', { interrupt: { permission_requests: [{ id: 'w' }] } })]), stream([event('turn_complete', {})])]
+  await say('Пиши')
+  await say('Нет, забудь')
+  expect(buffer.messages.map(({ interrupted }) => Boolean(interrupted))).toEqual([false, false, false, false])
+  expect(shared.pendingPermissions.get(CHAT)).toBeUndefined()
+})
+
 test('a permission stops the reply, and the answer continues it with its tool', async () => {
   const { say, answers, client, reply, shared } = openChat()
   const requests = [{ id: 'w', tool: 'write_file' }]

@@ -37,10 +37,10 @@ export function createStreamClient(dependencies: StreamDependencies) {
   const replyOf = (chat: string) => store.assistantStream(chat)
 
   /** Asks the service for a reply and reads it to its end, over all interruptions. */
-  async function request(chat: string, path: string, body: unknown, onFailure: (failure: SendFailure, run: Run) => AfterFailure | Promise<AfterFailure>): Promise<void> {
+  async function request(chat: string, path: string, body: unknown, onFailure: (failure: SendFailure, run: Run) => AfterFailure | Promise<AfterFailure>, ready?: Promise<unknown>): Promise<void> {
     const run = reader.begin(chat)
-    shared.pendingPermissions.set(chat, undefined)
-    const answer = await post(run, path, body)
+    permissions.dropPending(chat)
+    const answer = await post(run, path, body, ready)
     if (run.signal.aborted) return void (answer instanceof Response && answer.body?.cancel())
     if (answer instanceof Response) await reader.read(run, answer)
     else if (await onFailure(answer, run) === 'settled') return reader.end(run)
@@ -48,8 +48,8 @@ export function createStreamClient(dependencies: StreamDependencies) {
   }
 
   /** Leaving the chat doesn't take a message back that is on its way, so nothing here listens to the run's signal. */
-  async function post({ chat, signal }: Run, path: string, body: unknown): Promise<Response | SendFailure> {
-    const answer = service.post(chat, path, body)
+  async function post({ chat, signal }: Run, path: string, body: unknown, ready?: Promise<unknown>): Promise<Response | SendFailure> {
+    const answer = ready ? ready.then(() => service.post(chat, path, body)) : service.post(chat, path, body)
     const arrival = answer.then(() => {}, () => {})
     shared.sending.set(chat, arrival)
     try {
@@ -69,12 +69,13 @@ export function createStreamClient(dependencies: StreamDependencies) {
     return state && (state === 'running' ? 'reconnect' : 'settled')
   }
 
-  async function send(chat: string, body: ModelIds & { input: MessagePart[] }): Promise<void> {
+  /** `ready`: what the service has to know before the message comes. */
+  async function send(chat: string, body: ModelIds & { input: MessagePart[] }, ready?: Promise<unknown>): Promise<void> {
     const { input, ...models } = body
-    await sendBody(chat, { input: inputOf({ content: input }), ...chosenModels(models) })
+    await sendBody(chat, { input: inputOf({ content: input }), ...chosenModels(models) }, ready)
   }
 
-  async function sendBody(chat: string, body: SendMessageBody): Promise<void> {
+  async function sendBody(chat: string, body: SendMessageBody, ready?: Promise<unknown>): Promise<void> {
     shared.unsent.set(chat, undefined)
     await request(chat, 'messages', messageBody(body), async (failure, run) => {
       // Without an answer the message may have arrived all the same.
@@ -84,7 +85,7 @@ export function createStreamClient(dependencies: StreamDependencies) {
       shared.unsent.set(chat, body)
       showFailure(chat, failure)
       return 'settled'
-    })
+    }, ready)
   }
 
   function showFailure(chat: string, failure: SendFailure) {
@@ -180,6 +181,8 @@ export function createStreamClient(dependencies: StreamDependencies) {
     shared.stopping.set(chat, true)
     if (reply) reply.stopping = true
     try {
+      // A stop that overtakes its message would stop nothing.
+      await Promise.race([shared.sending.get(chat), clock.sleep(STOP_TIMEOUT)])
       const response = await service.post(chat, 'stop', undefined, AbortSignal.timeout(STOP_TIMEOUT))
       // Nothing runs any more: the reply ends by itself.
       if (isNothingRunning(response) || response.status === 409) return true
@@ -193,7 +196,10 @@ export function createStreamClient(dependencies: StreamDependencies) {
       store.setActivity(chat, null)
       const isComplete = reader.isReading()
       reader.abort()
-      if (isComplete) return true
+      if (isComplete) {
+        if (stopped) void reader.learnTurn(chat, stopped)
+        return true
+      }
       // It was stopped while it was out of reach: more of it had been written than stands here.
       shared.doubted.set(chat, true)
       void reader.syncWithHistory(chat)
