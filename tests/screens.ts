@@ -12,7 +12,7 @@ export interface Screen {
 
 export const screens: Screen[] = [
   { name: 'chat-new', path: '/' },
-  { name: 'chat-answered', path: '/', prepare: (page) => ask(page, 'Привет! Что ты умеешь?') },
+  { name: 'chat-answered', path: '/', prepare: (page) => ask(page, 'Как лучше начать утро?') },
   { name: 'service-away', path: '/', prepare: (page) => show(page, () => setSharedState(page, 'serviceUnavailable', true)) },
   { name: 'page-missing', path: '/', prepare: (page) => show(page, () => showError(page, 404)) },
   { name: 'page-broken', path: '/', prepare: (page) => show(page, () => showError(page, 500)) },
