@@ -10,10 +10,12 @@ const RETRY = 5000
 export function useChatPagination(chat: Pick<ChatRecord, 'id' | 'first_turn_id'>, scroll: Ref<HTMLElement | null>, scrollY: Ref<number>, messages: () => ChatMessage[]) {
   const chats = useChatsStore()
   const loadingOlder = ref(false)
-  const isExhausted = ref(false)
+  /** Nothing is older than this turn. The list may lose its oldest messages later, and then there is more to load again. */
+  const oldestOfAll = ref<number>()
   const hasLoaded = ref(false)
   let retryTimer: ReturnType<typeof setTimeout> | undefined
   const firstTurn = () => messages()[0]?.turnId
+  const isExhausted = computed(() => oldestOfAll.value !== undefined && oldestOfAll.value === firstTurn())
   const reachedStart = computed(() => isExhausted.value || (hasLoaded.value && firstTurn() !== undefined && firstTurn() === chat.first_turn_id))
 
   async function loadOlder(): Promise<void> {
@@ -38,7 +40,7 @@ export function useChatPagination(chat: Pick<ChatRecord, 'id' | 'first_turn_id'>
     const known = new Set(messages().map(({ turnId }) => turnId))
     const older = turnsToMessages(data).filter(({ turnId }) => !turnId || !known.has(turnId))
     if (!older.length) {
-      isExhausted.value = true
+      oldestOfAll.value = oldest
       return
     }
     hasLoaded.value = true
@@ -52,7 +54,7 @@ export function useChatPagination(chat: Pick<ChatRecord, 'id' | 'first_turn_id'>
 
   /** After the list was trimmed there is history to load again. */
   function resetHistory() {
-    isExhausted.value = false
+    oldestOfAll.value = undefined
   }
 
   watch(scrollY, (top) => { if (top <= NEAR_TOP) void loadOlder() })
