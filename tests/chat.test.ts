@@ -43,6 +43,23 @@ test('a reply that needs a permission waits, and goes on in the same place', asy
   expect(service.asked('POST /chats/:id/resume')).toHaveLength(1)
 })
 
+test('a permission given in one window lets the reply go on in the other', async ({ page, context, service }) => {
+  const chat = await openChat(page, service)
+  const other = await context.newPage()
+  await other.goto(`/chat/${chat}`)
+  await expect.poll(() => service.listeners(`chat.${chat}`)).toBe(2)
+  answerNextWith(service, async (reply) => {
+    await reply.ask([{ id: 'call', tool: 'write_file', target: 'план.md', mode: 'edit' }])
+    await reply.say('Записано.')
+  })
+  await ask(page, 'Запиши план')
+  await other.getByRole('button', { name: 'Разрешить один раз' }).click()
+  for (const window of [page, other]) {
+    await expect(answers(window)).toContainText(['Записано.'])
+    await expect(window.getByText('write_file · план.md')).toBeHidden()
+  }
+})
+
 test('a text added to a running reply is offered until the service takes it', async ({ page, service }) => {
   await openChat(page, service)
   const pause = Promise.withResolvers<void>()

@@ -65,7 +65,9 @@ export default {
       const run = runs(service).get(chatOf(service, params.id).id)
       if (!run?.isWaiting) return refuse(409, 'Нечего продолжать', { error: 'no_paused_turn' })
       const results = body<{ permission_results: { tool_call_id: string; decision: string }[] }>().permission_results
-      return run.resume(Object.fromEntries(results.map(({ tool_call_id: id, decision }) => [id, decision])))
+      const stream = run.resume(Object.fromEntries(results.map(({ tool_call_id: id, decision }) => [id, decision])))
+      service.push(`chat.${params.id}`, 'turn.streaming')
+      return stream
     },
     'POST /chats/:id/stop': ({ service, params }) => {
       const run = runs(service).get(chatOf(service, params.id).id)

@@ -231,7 +231,9 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
   /** Ends a reply that was left streaming with what the service has stored of it, or reads it on where it still runs. */
   async function finalizeFromHistory(chat: string): Promise<void> {
     if (isConnected()) return
-    if (!replyOf(chat)) return shared.doubted.get(chat) ? syncWithHistory(chat) : void store.refreshAfterTurn()
+    // A permission may have been given elsewhere, and the reply gone on without this page.
+    const mayDiffer = shared.doubted.get(chat) || shared.pendingPermissions.get(chat)
+    if (!replyOf(chat)) return mayDiffer ? syncWithHistory(chat) : void store.refreshAfterTurn()
     const run = begin(chat)
     await shared.sending.get(chat)
     const state = run.signal.aborted ? 'finished' : await readOn(run)

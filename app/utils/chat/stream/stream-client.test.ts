@@ -228,6 +228,16 @@ test('a permission stops the reply, and the answer continues it with its tool', 
   expect(shared.pendingPermissions.get(CHAT)).toBeUndefined()
 })
 
+test('a reply that went on elsewhere after its permission question becomes whole', async () => {
+  const { say, answers, history, client, reply, shared } = openChat()
+  answers.messages = [stream([delta('Пишу.'), event('interrupt', { interrupt: { permission_requests: [{ id: 'w' }] } })])]
+  await say('?')
+  history.turns = [stored(1, '?', 'Пишу. Готово.')]
+  await client.finalizeFromHistory(CHAT)
+  expect(reply()).toMatchObject({ interrupted: false, content: [{ text: 'Пишу. Готово.' }] })
+  expect(shared.pendingPermissions.get(CHAT)).toBeUndefined()
+})
+
 test('an added text is offered up to four times, and taken back as one queue', async () => {
   const { answers, asked, client, shared } = openChat()
   const busy = () => new Response(null, { status: 409 })
