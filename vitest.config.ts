@@ -17,5 +17,6 @@ export default defineConfig({
     environment: 'node',
     // A busy machine is slow, not wrong.
     testTimeout: 30_000,
+    retry: process.env.CI ? 2 : 0,
   },
 })

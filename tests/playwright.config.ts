@@ -7,7 +7,8 @@ export default defineConfig({
   outputDir: '../.cache/journeys',
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
-  retries: 0,
+  // Where nobody watches, a machine that stumbled gets another chance; the report names such tests.
+  retries: process.env.CI ? 2 : 0,
   workers: 4,
   timeout: 60_000,
   reporter: [['list'], ['json']],

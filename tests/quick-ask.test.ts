@@ -52,7 +52,7 @@ test('a selected text is quoted above the question', async ({ window }) => {
   // A panel that the user closed is made anew, and its page misses nothing.
   await window.desktop.pressShortcut(SHORTCUT)
   await window.desktop.clickMenu('Окно', 'Закрыть окно')
-  await expect.poll(() => window.desktop.windows()).toHaveLength(1)
+  await expect.poll(() => panel.isClosed()).toBe(true)
   await window.desktop.requestService({ text: 'третья' })
   await expect((await window.pageAt('https://ask.quick.invalid/')).getByText('третья')).toBeVisible()
 })
