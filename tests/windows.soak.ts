@@ -19,10 +19,17 @@ const pause = (milliseconds: number) => new Promise((resolve) => { setTimeout(re
 const happenings: Record<string, (page: Page, chat: Chat) => Promise<unknown>> = {
   'a question': async (page) => {
     const words = Array.from({ length: 20 + Math.floor(random() * 60) }, () => pick(['да ', 'слово, ', '🙂 ', 'строка\n', '漢字 '])).join('')
-    answerNextWith(service, async (reply) => { await reply.say(words) })
+    const isPausing = random() < 0.3
+    answerNextWith(service, async (reply) => {
+      await reply.say(words)
+      if (!isPausing) return
+      await reply.ask([{ id: 'call', tool: 'write_file', target: 'план.md', mode: 'edit' }])
+      await reply.say('Разрешение есть.')
+    })
     await page.getByRole('textbox').fill(`Вопрос ${Math.floor(random() * 1e6)}`)
     await page.keyboard.press('Enter')
   },
+  'a permission': (page) => page.getByRole('button', { name: 'Разрешить один раз' }).click({ timeout: 200 }).catch(() => {}),
   'a reload': (page, chat) => load(page, chat),
   'a stop': (page) => page.getByRole('button', { name: 'Остановить ответ' }).click({ timeout: 200 }).catch(() => {}),
   'no network': async (page) => {
