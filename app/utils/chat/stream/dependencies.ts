@@ -1,4 +1,4 @@
-import type { ChatContextUsage, ChatMessage, ChatTurn, MessagePart, PermissionRequest, QueuedInput } from '~/utils/chat/records'
+import type { ChatContextUsage, ChatMessage, ChatTurn, PermissionRequest, QueuedInput, ToolUsingPart } from '~/utils/chat/records'
 import type { Clock } from '~/utils/chat/stream/clock'
 import type { Account, SendFailure } from '~/utils/chat/stream/send-failure'
 import type { ChatActivity } from '~/utils/shell/constants'
@@ -59,8 +59,8 @@ export interface SharedChatState {
   sending: ChatTable<Promise<void>>
   /** Who reads a chat's reply just now. */
   readers: ChatTable<AbortController>
-  /** Calls that wait for a permission, to show them again when they run. */
-  pausedCalls: ChatTable<MessagePart[]>
+  /** Calls that wait for a permission: their end tells only their id. */
+  pausedCalls: ChatTable<ToolUsingPart[]>
   /** Chats that may show something else than the service has. */
   doubted: ChatTable<true>
 }

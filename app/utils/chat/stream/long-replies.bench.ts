@@ -26,7 +26,7 @@ function read(events: string[]): number {
   const nothing = () => {}
   const apply = createReplyEvents({
     reply: () => streamingReply(messages), question: () => messages[0], now: () => '',
-    noteTurn: nothing, learnTurn: nothing, setContext: nothing, rename: nothing, paused: nothing, inputArrived: nothing, refused: nothing, completed: nothing, doubt: nothing,
+    noteTurn: nothing, learnTurn: nothing, setContext: nothing, rename: nothing, paused: nothing, pausedCall: () => undefined, inputArrived: nothing, refused: nothing, completed: nothing, doubt: nothing,
   })
   const push = createSseParser((name, data) => apply(name, JSON.parse(data)))
   const start = performance.now()

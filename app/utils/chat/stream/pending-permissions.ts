@@ -18,15 +18,12 @@ export function createPendingPermissions({ store, shared }: Pick<StreamDependenc
     for (const reply of store.messages(chat)) if (reply.interrupted) reply.interrupted = false
   }
 
-  /** The reply goes on, and shows the calls that had to wait. */
+  /** The reply goes on in its place. */
   function resumeReply(chat: string): ChatMessage | undefined {
     const messages = store.messages(chat)
     const reply = messages.findLast(({ role, interrupted }) => role === 'assistant' && interrupted) ?? messages.findLast(({ role }) => role === 'assistant')
     store.setActivity(chat, 'running')
-    if (!reply) return undefined
-    reopenReply(reply)
-    reply.content.push(...shared.pausedCalls.get(chat) ?? [])
-    shared.pausedCalls.set(chat, undefined)
+    if (reply) reopenReply(reply)
     return reply
   }
 

@@ -23,7 +23,9 @@ export interface ReplyScene {
   setContext(usage: ChatContextUsage | undefined): void
   rename(name: string): void
   /** The reply waits until the user allows these calls. */
-  paused(requests: PermissionRequest[], calls: MessagePart[]): void
+  paused(requests: PermissionRequest[], calls: ToolUsingPart[]): void
+  /** A call that had to wait for its permission, and doesn't show meanwhile. */
+  pausedCall(id: unknown): ToolUsingPart | undefined
   /** A text that the user added has become part of the reply. */
   inputArrived(id: string): void
   refused(): void
@@ -193,14 +195,15 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
       }
 
       const place = placeOfCall(content, data)
-      const call = content[place] as ToolUsingPart | undefined
+      const shown = content[place] as ToolUsingPart | undefined
+      const call = shown ?? scene.pausedCall(data.id)
       // Its start was told to somebody else: the service's history knows what ran.
       if (!call) scene.doubt()
       const parts = partsFromFinishedCall({
         name: call?.tool_name ?? call?.tool_using ?? '', input: call?.tool_input, output, started_at, ended_at,
         aspect: call?.image_aspect, toolId: call?.tool_id ?? textId(data.id), batchId: call?.batch_id,
       })
-      if (!call) return add(content, data.index, parts.filter(({ type }) => type !== 'tool_call'))
+      if (!call || !shown) return add(content, data.index, call ? parts : parts.filter(({ type }) => type !== 'tool_call'))
 
       const target = findImage(content, call.image_target)
       const picture = parts.find((part): part is ImagePart => part.type === 'image')
@@ -223,7 +226,7 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
 
     interrupt: (reply, data) => {
       const requests = (data.interrupt as { permission_requests?: PermissionRequest[] } | undefined)?.permission_requests ?? []
-      const calls = reply.content.filter((part) => part.type === 'tool_using' && requests.some(({ id }) => id === part.tool_id))
+      const calls = reply.content.filter((part): part is ToolUsingPart => part.type === 'tool_using' && requests.some(({ id }) => id === part.tool_id))
       stopStreaming(reply, data, { interrupted: true })
       if (requests.length) scene.paused(requests, calls)
     },

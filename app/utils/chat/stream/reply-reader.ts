@@ -152,10 +152,17 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
     const turn = identifyReplies(store.messages(chat), turns).get(reply)
     if (!turn) return 'missing'
     if (isStillRunning(turn)) return 'running'
-    take(chat, reply, turn)
-    store.catchUp(chat, turnsToMessages(turns))
+    agree(chat, turns, reply)
     void store.refreshAfterTurn()
     return 'finished'
+  }
+
+  /** Every reply that says something else than the service takes over what is stored, and turns made elsewhere join in. */
+  function agree(chat: string, turns: ChatTurn[], doubted: ChatMessage | undefined) {
+    for (const [reply, turn] of identifyReplies(store.messages(chat), turns)) {
+      if (reply === doubted || differsFromStored(reply, turn)) take(chat, reply, turn)
+    }
+    store.catchUp(chat, turnsToMessages(turns))
   }
 
   function take(chat: string, reply: ChatMessage, turn: ChatTurn) {
@@ -196,19 +203,18 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
    * and one that still runs is read on.
    */
   async function syncWithHistory(chat: string): Promise<void> {
-    if (isConnected()) return
+    const wasDoubted = shared.doubted.get(chat)
+    // Later, then: the reply that is being read comes first.
+    if (isConnected()) return void shared.doubted.set(chat, true)
     const run = begin(chat)
-    const turns = await readTurns(chat, 'sync with history:')
-    if (run.signal.aborted) return
-    end(run)
-    if (!turns) return
-    const doubted = shared.doubted.get(chat) && latestReply(chat)
     shared.doubted.set(chat, undefined)
-    for (const [reply, turn] of identifyReplies(store.messages(chat), turns)) {
-      if (reply === doubted || differsFromStored(reply, turn)) take(chat, reply, turn)
+    const turns = await readTurns(chat, 'sync with history:')
+    if (!turns || run.signal.aborted) {
+      if (wasDoubted) shared.doubted.set(chat, true)
+      return end(run)
     }
-    store.catchUp(chat, turnsToMessages(turns))
-    if (replyOf(chat)) await follow(chat)
+    agree(chat, turns, wasDoubted && latestReply(chat))
+    await moveOn(run)
   }
 
   /** Attaches to the reply that the service writes just now; false when it writes none. */
@@ -276,6 +282,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
         shared.pausedCalls.set(chat, calls)
         store.setActivity(chat, 'waiting')
       },
+      pausedCall: (id) => shared.pausedCalls.get(chat)?.find(({ tool_id }) => tool_id === id),
       inputArrived: (id) => inputsArrived(chat, [id]),
       doubt: () => shared.doubted.set(chat, true),
       refused: () => void store.refreshAfterTurn(),

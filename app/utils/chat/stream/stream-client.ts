@@ -214,11 +214,6 @@ export function createStreamClient(dependencies: StreamDependencies) {
     }
   }
 
-  /** Something of the chat has passed by unread: the history is asked as soon as nothing else is going on. */
-  function doubt(chat: string) {
-    shared.doubted.set(chat, true)
-  }
-
   /** A message that seemed lost has arrived after all: its reply is awaited again. */
   function reviveUnsent(chat: string, input: TurnContentItem[]): boolean {
     const messages = store.messages(chat)
@@ -235,7 +230,7 @@ export function createStreamClient(dependencies: StreamDependencies) {
   const { resumeReply: _resumeReply, ...permissionOperations } = permissions
   const { open, reconnect, finalizeFromHistory, syncWithHistory, notifyTurnCompleted, abort, isConnected } = reader
   return {
-    send, retry, continueTurn, compact, resume, stop, doubt, reviveUnsent,
+    send, retry, continueTurn, compact, resume, stop, reviveUnsent,
     open, reconnect, finalizeFromHistory, syncWithHistory, notifyTurnCompleted, abort, isConnected,
     ...queueOperations, ...permissionOperations,
   }

@@ -17,13 +17,11 @@ export function createTurnNotices(chat: string, { store, clock }: Pick<StreamDep
   function created({ input, event }: TurnCreated) {
     const reply = store.assistantStream(chat)
     const question = reply && questionOf(store.messages(chat), reply)
-    isKnown = !reply || asks({ input: input ?? [] }, question)
-    if (client.isConnected()) {
-      // While one reply is still being looked for, the next has begun.
-      if (!isKnown) client.doubt(chat)
-      return
-    }
+    const isOurs = reply !== undefined && asks({ input: input ?? [] }, question)
+    isKnown = isOurs || (!reply && !client.isConnected())
+    // While one reply is still being looked for, the next has begun.
     if (!isKnown) return void client.syncWithHistory(chat)
+    if (client.isConnected()) return
     client.dropPending(chat)
     if (input?.length && !reply && !client.reviveUnsent(chat, input)) {
       store.push(chat, newQuestion(contentPartsFromTurnItems(input, { asInput: true }), now()))
@@ -42,7 +40,8 @@ export function createTurnNotices(chat: string, { store, clock }: Pick<StreamDep
   }
 
   async function completed() {
-    const wasKnown = isKnown
+    // A reply that waited for a permission has gone on in another window.
+    const wasKnown = isKnown && !store.messages(chat).at(-1)?.interrupted
     isKnown = false
     if (client.isConnected()) return client.notifyTurnCompleted(chat)
     if (store.assistantStream(chat) || wasKnown) await client.finalizeFromHistory(chat)
