@@ -101,6 +101,7 @@ export function useChatSession(props: ChatSessionProps) {
   const inputCache = useInputCache()
   const markReadWhenVisible = () => { if (document.visibilityState === 'visible') void chats.markRead(chat.id) }
   const isOwn = !props.external
+  let hasLeft = false
 
   onMounted(() => {
     if (sessionState.input.options.device_id) void folderCheckpoints.load(chat.id)
@@ -108,7 +109,7 @@ export function useChatSession(props: ChatSessionProps) {
       chatEcho.subscribe()
       void chats.markRead(chat.id)
     }
-    void stream.open(chat.id, wasOpenBefore).then(() => { if (sending.mode.value === 'send') queue.settleQueue() })
+    void stream.open(chat.id, wasOpenBefore).then(() => { if (!hasLeft && sending.mode.value === 'send') queue.settleQueue() })
     if (!props.headless) sendCarriedInput()
     list.stickToBottom.value = true
     list.scrollToBottomSoon()
@@ -120,6 +121,7 @@ export function useChatSession(props: ChatSessionProps) {
   watch(sending.videoGenerating, (isGenerating) => { if (!isGenerating && isOwn) chatEcho.markReadWhenPresent() })
 
   onBeforeUnmount(() => {
+    hasLeft = true
     if (!props.headless) panels.documentPreview.close()
     stream.abort()
     if (!isOwn) return

@@ -316,4 +316,6 @@ export interface ChatRecord {
   scheduled_run?: unknown
   auto_compaction?: boolean
   context_thresholds?: { warn_at: number; compact_at: number } | null
+  /** False for a chat from an older service, which may not work well any more. */
+  is_not_legacy?: boolean
 }
