@@ -5,6 +5,7 @@ import { systemClock } from '~/utils/chat/stream/clock'
 import type { SharedChatState, StreamDependencies } from '~/utils/chat/stream/dependencies'
 import type { Account } from '~/utils/chat/stream/send-failure'
 import { createStreamClient } from '~/utils/chat/stream/stream-client'
+import { createTurnNotices } from '~/utils/chat/stream/turn-notices'
 import { addMissingTurns, emptyBuffer, pushMessage, streamingReply } from '~/utils/shell/chat-buffer'
 
 const CHAT = 'c'
@@ -54,7 +55,7 @@ function openChat({ account = {}, turns = [] }: { account?: Partial<Account>; tu
     buffer.messages.push(newQuestion([{ type: 'text', text }], ''), newReply())
     return client.send(CHAT, { input: [{ type: 'text', text }] })
   }
-  return { buffer, answers, asked, shared, history, away, client, say, reply: () => buffer.messages.at(-1)! }
+  return { buffer, answers, asked, shared, history, away, client, say, notices: createTurnNotices(CHAT, dependencies, client), reply: () => buffer.messages.at(-1)! }
 }
 
 /** A body that says these pieces and then, unless it ends, nothing more. */
@@ -236,6 +237,18 @@ test('a reply that went on elsewhere after its permission question becomes whole
   await client.finalizeFromHistory(CHAT)
   expect(reply()).toMatchObject({ interrupted: false, content: [{ text: 'Пишу. Готово.' }] })
   expect(shared.pendingPermissions.get(CHAT)).toBeUndefined()
+})
+
+test('word of a turn that comes after its reply doubles nothing', async () => {
+  const { say, answers, history, notices, buffer } = openChat()
+  answers.messages = [stream([delta('Да'), event('turn_complete', {})])]
+  await say('Да?')
+  history.turns = [stored(1, 'Да?', 'Да')]
+  notices.created({ input: history.turns[0]!.input })
+  await notices.streaming()
+  await vi.advanceTimersByTimeAsync(0)
+  await notices.completed()
+  expect(buffer.messages).toHaveLength(2)
 })
 
 test('an added text is offered up to four times, and taken back as one queue', async () => {

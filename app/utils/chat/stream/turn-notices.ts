@@ -1,4 +1,4 @@
-import type { TurnContentItem } from '~/utils/chat/records'
+import type { ChatMessage, TurnContentItem } from '~/utils/chat/records'
 import { failReply, newQuestion, newReply } from '~/utils/chat/reply'
 import { asks, questionOf } from '~/utils/chat/stored-reply'
 import type { StreamDependencies } from '~/utils/chat/stream/dependencies'
@@ -15,15 +15,16 @@ export function createTurnNotices(chat: string, { store, clock }: Pick<StreamDep
   const now = () => new Date(clock.now()).toISOString()
 
   function created({ input, event }: TurnCreated) {
+    const messages = store.messages(chat)
     const reply = store.assistantStream(chat)
-    const question = reply && questionOf(store.messages(chat), reply)
-    const isOurs = reply !== undefined && asks({ input: input ?? [] }, question)
-    isKnown = isOurs || (!reply && !client.isConnected())
-    // While one reply is still being looked for, the next has begun.
+    const answers = (one: ChatMessage) => one.role === 'assistant' && asks({ input: input ?? [] }, questionOf(messages, one))
+    const isRevived = !reply && !client.isConnected() && Boolean(input?.length) && client.reviveUnsent(chat, input!)
+    // Word of a turn can come when its reply is over already, or while another one is still being looked for.
+    isKnown = isRevived || (reply ? answers(reply) : !client.isConnected() && !messages.some(answers))
     if (!isKnown) return void client.syncWithHistory(chat)
     if (client.isConnected()) return
     client.dropPending(chat)
-    if (input?.length && !reply && !client.reviveUnsent(chat, input)) {
+    if (input?.length && !reply && !isRevived) {
       store.push(chat, newQuestion(contentPartsFromTurnItems(input, { asInput: true }), now()))
     }
     const current = store.assistantStream(chat)
@@ -33,10 +34,10 @@ export function createTurnNotices(chat: string, { store, clock }: Pick<StreamDep
 
   async function streaming() {
     if (client.isConnected()) return
+    if (!isKnown) return client.open(chat, true)
     client.releasePending(chat)
-    if (!isKnown) await client.open(chat, true)
     // A short reply can be over before anybody gets to its stream.
-    else if (!await client.reconnect(chat)) await client.finalizeFromHistory(chat)
+    if (!await client.reconnect(chat)) await client.finalizeFromHistory(chat)
   }
 
   async function completed() {
