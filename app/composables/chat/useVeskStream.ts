@@ -95,8 +95,9 @@ function useAccount(): StreamDependencies['account'] {
 function useDraftKeeper(): StreamDependencies['serviceAway'] {
   const status = useSystemStatus()
   return async (_, failure, question) => {
+    const path = location.pathname
     if (isMaintenance(failure)) status.value = { message: null, started_at: null, ...status.value, updating: true }
     else await refreshSystemStatus(status)
-    if (status.value?.updating) saveComposerDraft(question)
+    if (status.value?.updating) saveComposerDraft(question, path)
   }
 }

@@ -31,10 +31,11 @@ export function addMissingTurns(buffer: ChatBuffer, history: ChatMessage[]): voi
     buffer.messages = history.slice(-CHAT_BUFFER_LIMIT)
     return
   }
-  const first = Math.min(...known)
+  // A full buffer has let its oldest turns go on purpose.
+  const first = messages.length < CHAT_BUFFER_LIMIT ? 0 : Math.min(...known)
   for (const message of history) {
     const turn = turnOf(message)
-    if (known.has(turn) || turn < first && known.size) continue
+    if (known.has(turn) || turn < first) continue
     const before = messages.findLastIndex((other) => turnOf(other) !== 0 && turnOf(other) <= turn)
     messages.splice(before + 1, 0, message)
   }
