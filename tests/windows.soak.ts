@@ -48,11 +48,16 @@ console.log(`SEED=${SEED}, ${CHATS} chats`)
 const build = await buildIfStale()
 if (build?.failed) throw new Error(build.output)
 const service = await startService({ pace: 20 })
+// The realtime channel is slower than the replies, in each chat by another time.
+const push = service.push.bind(service)
+let lag = 0
+service.push = (...news) => { setTimeout(() => push(...news), lag) }
 const browser = await chromium.launch({ executablePath: chromiumPath() })
 const context = await browser.newContext({ locale: 'ru-RU' })
 let wrong = 0
 
 for (let count = 1; count <= CHATS; count++) {
+  lag = random() * 1500
   const chat = makeChat(service)
   chats(service).push(chat)
   const windows = [await context.newPage(), await context.newPage()]
@@ -95,11 +100,12 @@ async function problemOf(windows: Page[], chat: Chat): Promise<string | undefine
   return difference || 'never came to rest'
 }
 
-/** Questions and answers as they stand on the page. A stopped answer ends with the word that it was. */
+/** Questions and answers as they stand on the page, without those that were refused while another was being answered. A stopped answer ends with the word that it was. */
 async function exchangesIn(page: Page): Promise<string[][]> {
   const messages = await page.locator('[data-role]').allInnerTexts()
   const exchanges = Array.from({ length: Math.ceil(messages.length / 2) }, (_, index) => messages.slice(index * 2, index * 2 + 2))
-  return exchanges.map(([question = '', answer = '']) => [asOneLine(question), asOneLine(answer.replace(/ ?\[ответ остановлен пользователем\]\s*$/, ''))])
+  return exchanges.filter(([, answer]) => answer?.trim() !== 'Ассистент ещё отвечает')
+    .map(([question = '', answer = '']) => [asOneLine(question), asOneLine(answer.replace(/ ?\[ответ остановлен пользователем\]\s*$/, ''))])
 }
 
 /** All texts of a turn's question or answer, with those that were added on the way. */
