@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { globSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { globSync, existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { buildInterface, root, type Outcome } from './checks.ts'
 
@@ -11,6 +11,7 @@ export async function buildIfStale(onStale = () => {}): Promise<Outcome | undefi
   const source = fingerprint()
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === source) return
   onStale()
+  rmSync(stamp, { force: true })
   const outcome = await buildInterface()
   if (!outcome.failed) writeFileSync(stamp, source)
   return outcome

@@ -4,6 +4,8 @@ import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
+const ENDINGS = ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect']
+
 export interface Outcome { name: string; passed: number; failed: number; output: string }
 
 /** Types and lint count as one check each: they pass or fail as a whole. */
@@ -64,13 +66,25 @@ async function readReport<T>(path: string): Promise<T | undefined> {
   }
 }
 
+/** Once we are told to end, so is the program, and nothing follows it. */
 function run(program: string, args: string[], env: Record<string, string> = {}): Promise<{ code: number; output: string }> {
   return new Promise((resolve) => {
     const child = spawn(program, args, { cwd: root, env: { ...process.env, NO_COLOR: '1', ...env }, stdio: ['ignore', 'pipe', 'pipe'] })
+    let isEnding = false
+    const end = () => {
+      isEnding = true
+      // Nuxt would finish its build first.
+      child.kill('SIGKILL')
+    }
+    for (const event of ENDINGS) process.on(event, end)
     const pieces: Buffer[] = []
     child.stdout.on('data', (piece) => pieces.push(piece))
     child.stderr.on('data', (piece) => pieces.push(piece))
     child.on('error', (error) => resolve({ code: 1, output: `${program}: ${error.message}` }))
-    child.on('close', (code) => resolve({ code: code ?? 1, output: Buffer.concat(pieces).toString() }))
+    child.on('close', (code) => {
+      if (isEnding) process.exit(1)
+      for (const event of ENDINGS) process.off(event, end)
+      resolve({ code: code ?? 1, output: Buffer.concat(pieces).toString() })
+    })
   })
 }

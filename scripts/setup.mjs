@@ -21,18 +21,32 @@ export async function setUp() {
   await installSystemPrograms()
 }
 
-/** Runs a program until it ends, or until whoever started us is gone; gives its exit code. */
+const parent = process.ppid
+const KILL_AFTER_MS = 5000
+
+/** Runs a program to its end and gives its exit code. Once we are asked to end, or whoever started us is gone, nothing follows it. */
 export function runToEnd(program, args, options) {
-  const child = spawn(program, args, { cwd: root, ...options })
-  // A terminal's Ctrl+C reaches the child by itself.
-  process.on('SIGINT', () => {})
-  for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
-  const parent = process.ppid
-  const watch = setInterval(() => { if (process.ppid !== parent) child.kill() }, 500)
+  // A group of its own, so that whatever the program starts can be told to end as well.
+  const child = spawn(program, args, { cwd: root, detached: true, ...options })
+  const kill = (signal) => {
+    try { process.kill(-child.pid, signal) } catch { /* All have ended. */ }
+  }
+  let isEnding = false
+  const end = () => {
+    if (isEnding) return
+    isEnding = true
+    kill('SIGTERM')
+    setTimeout(kill, KILL_AFTER_MS, 'SIGKILL')
+  }
+  const signals = ['SIGINT', 'SIGTERM', 'SIGHUP']
+  for (const signal of signals) process.on(signal, end)
+  const watch = setInterval(() => { if (process.ppid !== parent) end() }, 500)
   return new Promise((resolve, reject) => {
     child.on('error', reject)
     child.on('exit', (code) => {
       clearInterval(watch)
+      for (const signal of signals) process.off(signal, end)
+      if (isEnding) process.exit(code ?? 1)
       resolve(code ?? 1)
     })
   })
