@@ -5,6 +5,14 @@ import { APP_NAME } from './identity.ts'
 export interface AppMenuActions { openSettings: () => void; showWindow: () => void }
 
 const separator: MenuItemConstructorOptions = { type: 'separator' }
+const undoAndClipboard: MenuItemConstructorOptions[] = [
+  { label: 'Отменить', role: 'undo' },
+  { label: 'Повторить', role: 'redo' },
+  separator,
+  { label: 'Вырезать', role: 'cut' },
+  { label: 'Скопировать', role: 'copy' },
+  { label: 'Вставить', role: 'paste' },
+]
 
 export function buildAppMenu(actions: AppMenuActions): void {
   const template = process.platform === 'darwin' ? macMenu(actions) : linuxMenu(actions)
@@ -32,12 +40,7 @@ function macMenu({ openSettings, showWindow }: AppMenuActions): MenuItemConstruc
     {
       label: 'Правка',
       submenu: [
-        { label: 'Отменить', role: 'undo' },
-        { label: 'Повторить', role: 'redo' },
-        separator,
-        { label: 'Вырезать', role: 'cut' },
-        { label: 'Скопировать', role: 'copy' },
-        { label: 'Вставить', role: 'paste' },
+        ...undoAndClipboard,
         { label: 'Вставить и согласовать стиль', role: 'pasteAndMatchStyle' },
         { label: 'Удалить', role: 'delete' },
         { label: 'Выбрать все', role: 'selectAll' },
@@ -79,12 +82,7 @@ function linuxMenu({ openSettings }: AppMenuActions): MenuItemConstructorOptions
     {
       label: 'Правка',
       submenu: [
-        { label: 'Отменить', role: 'undo' },
-        { label: 'Повторить', role: 'redo' },
-        separator,
-        { label: 'Вырезать', role: 'cut' },
-        { label: 'Скопировать', role: 'copy' },
-        { label: 'Вставить', role: 'paste' },
+        ...undoAndClipboard,
         { label: 'Удалить', role: 'delete' },
         { label: 'Выбрать все', role: 'selectAll' },
       ],
