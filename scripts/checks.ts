@@ -4,9 +4,10 @@ import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
-const ENDINGS = ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect']
+/** What tells a script to end; the last comes when whoever started it is gone. */
+export const ENDINGS = ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect']
 
-export interface Outcome { name: string; passed: number; failed: number; output: string }
+export interface Outcome { name: string; passed: number; failed: number; output: string; /** Passed only when tried again. */ retried?: string[] }
 
 /** Types and lint count as one check each: they pass or fail as a whole. */
 export async function checkTypes(): Promise<Outcome> {
@@ -26,17 +27,18 @@ export async function lint(): Promise<Outcome> {
 export async function runUnitTests(filters: string[] = []): Promise<Outcome> {
   const report = `.cache/unit-${process.pid}.json`
   const result = await run('vitest', ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...filters])
-  const counts = await readReport<{ numPassedTests: number; numFailedTests: number; numFailedTestSuites: number }>(report)
+  const counts = await readReport<UnitReport>(report)
   const failed = counts ? Math.max(counts.numFailedTests, counts.numFailedTestSuites) : 1
-  return { name: 'unit tests', passed: counts?.numPassedTests ?? 0, failed: result.code === 0 ? failed : Math.max(failed, 1), output: result.output }
+  return { name: 'unit tests', passed: counts?.numPassedTests ?? 0, failed: result.code === 0 ? failed : Math.max(failed, 1), output: result.output, retried: retriedUnitTests(counts) }
 }
 
 export async function runJourneys(filters: string[] = []): Promise<Outcome> {
   const report = `.cache/journeys-${process.pid}.json`
   const result = await run('playwright', ['test', '-c', 'tests/playwright.config.ts', ...filters], { PLAYWRIGHT_JSON_OUTPUT_FILE: report })
-  const stats = (await readReport<{ stats: { expected: number; unexpected: number; flaky: number } }>(report))?.stats
+  const journeys = await readReport<JourneyReport>(report)
+  const stats = journeys?.stats
   const failed = stats ? stats.unexpected : 1
-  return { name: 'journeys', passed: (stats?.expected ?? 0) + (stats?.flaky ?? 0), failed: result.code === 0 ? failed : Math.max(failed, 1), output: result.output }
+  return { name: 'journeys', passed: (stats?.expected ?? 0) + (stats?.flaky ?? 0), failed: result.code === 0 ? failed : Math.max(failed, 1), output: result.output, retried: retriedJourneys(journeys?.suites) }
 }
 
 export async function buildInterface(env: Record<string, string> = {}): Promise<Outcome> {
@@ -47,9 +49,30 @@ export function report(outcomes: Outcome[]): never {
   for (const { name, failed, output } of outcomes) if (failed) console.log(`\n── ${name}\n${output.trim()}`)
   console.log()
   for (const { name, passed, failed } of outcomes) console.log(`${failed ? '✗' : '✓'} ${name}${passed + failed > 1 ? ` (${passed + failed})` : ''}`)
+  for (const name of outcomes.flatMap(({ retried }) => retried ?? [])) console.log(`! passed only when tried again: ${name}`)
   const sum = (key: 'passed' | 'failed') => outcomes.reduce((total, outcome) => total + outcome[key], 0)
   console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`)
   process.exit(sum('failed') ? 1 : 0)
+}
+
+interface UnitReport {
+  numPassedTests: number; numFailedTests: number; numFailedTestSuites: number
+  testResults: { assertionResults: { fullName: string; status: string; failureMessages: string[] }[] }[]
+}
+
+interface JourneyReport { stats: { expected: number; unexpected: number; flaky: number }; suites: JourneySuite[] }
+interface JourneySuite { suites?: JourneySuite[]; specs: { title: string; tests: { status: string }[] }[] }
+
+function retriedUnitTests(report?: UnitReport): string[] {
+  return (report?.testResults ?? []).flatMap(({ assertionResults }) => assertionResults)
+    .filter(({ status, failureMessages }) => status === 'passed' && failureMessages.length).map(({ fullName }) => fullName)
+}
+
+function retriedJourneys(suites: JourneySuite[] = []): string[] {
+  return suites.flatMap(({ suites: inner, specs }) => [
+    ...specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky')).map(({ title }) => title),
+    ...retriedJourneys(inner),
+  ])
 }
 
 function asOne(name: string, { code, output }: { code: number; output: string }): Outcome {

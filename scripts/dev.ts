@@ -8,7 +8,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startService } from '../dev/service/index.ts'
 import { signInOnce } from '../dev/shell-page.ts'
-import { root } from './checks.ts'
+import { ENDINGS, root } from './checks.ts'
 import { buildHost, startHost } from './host.ts'
 
 // Not by name: `localhost` may lead to another address than the server's.
@@ -38,7 +38,7 @@ for (const name of host ? ['desktop', 'code-protocol'] : []) {
     restart = setTimeout(restartHost, 300)
   })
 }
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect'] as const) process.on(signal, end)
+for (const event of ENDINGS) process.on(event, end)
 
 async function openHost() {
   const app = await buildHost({ folder: join(folder, 'app'), dataFolder: join(folder, 'data'), endpoints: service.endpoints, hasDevServer: true })

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { type Endpoints, pageConfig } from '../dev/endpoints.ts'
 import { startService } from '../dev/service/index.ts'
 import { buildIfStale } from './build.ts'
+import { ENDINGS } from './checks.ts'
 import { buildHost, startHost } from './host.ts'
 
 const build = await buildIfStale(() => console.log('Building the interface…'))
@@ -23,7 +24,7 @@ const host = await startHost(await buildHost({
   userToken: service?.userToken,
 }))
 
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect'] as const) process.on(signal, () => end(0))
+for (const event of ENDINGS) process.on(event, () => end(0))
 if (host) {
   console.log(`Vesk Ai is open${host.shell === 'chromium' ? ' (in Chromium, since Electron can’t be had here)' : ''}.`)
   host.ended.then(end)

@@ -13,6 +13,7 @@ export interface Screen {
 export const screens: Screen[] = [
   { name: 'chat-new', path: '/' },
   { name: 'chat-answered', path: '/', prepare: (page) => ask(page, 'Как лучше начать утро?') },
+  { name: 'chat-permission', path: '/', prepare: (page) => ask(page, 'Change the file please, ask for permission') },
   { name: 'service-away', path: '/', prepare: (page) => show(page, () => setSharedState(page, 'serviceUnavailable', true)) },
   { name: 'page-missing', path: '/', prepare: (page) => show(page, () => showError(page, 404)) },
   { name: 'page-broken', path: '/', prepare: (page) => show(page, () => showError(page, 500)) },
