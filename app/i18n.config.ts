@@ -1,4 +1,4 @@
-import { russianPluralRule } from './utils/shell/plural'
+import { russianPluralRule } from './utils/kit/plural'
 
 export default {
   legacy: false,

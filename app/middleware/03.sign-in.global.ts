@@ -1,6 +1,6 @@
 import { initUser } from '~/composables/shell/initUser'
-import { useServiceUnavailable } from '~/composables/shell/useServiceUnavailable'
-import { useUserState } from '~/composables/shell/useUserState'
+import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
+import { useUserState } from '~/composables/service/useUserState'
 
 /** Nobody gets past the sign-in page without signing in, and nobody needs it afterwards. */
 export default defineNuxtRouteMiddleware(async (to) => {

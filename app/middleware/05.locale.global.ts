@@ -1,4 +1,4 @@
-import { useUserState } from '~/composables/shell/useUserState'
+import { useUserState } from '~/composables/service/useUserState'
 
 /** The interface speaks the language of the signed-in user's profile. */
 export default defineNuxtRouteMiddleware(async () => {

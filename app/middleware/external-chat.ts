@@ -1,7 +1,7 @@
-import { loadChatRecord } from '~/composables/shell/loadChatRecord'
-import { useServiceUnavailable } from '~/composables/shell/useServiceUnavailable'
-import { useUserState } from '~/composables/shell/useUserState'
-import { isUuid } from '~/utils/shell/uuid'
+import { loadChatRecord } from '~/composables/chat/loadChatRecord'
+import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
+import { useUserState } from '~/composables/service/useUserState'
+import { isUuid } from '~/utils/kit/uuid'
 
 /** As `chat`, for a chat with an external assistant. */
 export default defineNuxtRouteMiddleware(async (to) => {

@@ -1,5 +1,5 @@
-import { useServiceUnavailable } from '~/composables/shell/useServiceUnavailable'
-import { useUserState } from '~/composables/shell/useUserState'
+import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
+import { useUserState } from '~/composables/service/useUserState'
 
 // The start page tells why it asks to sign in.
 const REASONS: Record<string, string> = { 'tasks': 'tasks', 'tasks-id': 'tasks', 'my-assistants-id': 'assistant' }

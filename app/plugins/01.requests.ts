@@ -1,4 +1,4 @@
-import { signRequest } from '~/utils/shell/signed-request'
+import { signRequest } from '~/utils/service/signed-request'
 
 export default defineNuxtPlugin(() => {
   const { veskDomain, appTarget, appVersion, apiUrl, chatUrl } = useRuntimeConfig().public

@@ -1,5 +1,5 @@
-import { useDomainConfig } from '~/composables/shell/useDomainConfig'
-import { defaultDomain } from '~/utils/shell/domain'
+import { useDomainConfig } from '~/composables/service/useDomainConfig'
+import { defaultDomain } from '~/utils/service/domain'
 
 export default defineNuxtPlugin(() => {
   useDomainConfig().value = defaultDomain(useRuntimeConfig().public.supportUrl)

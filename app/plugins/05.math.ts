@@ -1,6 +1,6 @@
 import type { Directive } from 'vue'
 import { loadTypesetter, typeset } from '~/utils/markdown/typesetter'
-import { hasFormulaCharacters, splitFormulas } from '~/utils/shell/formulas'
+import { hasFormulaCharacters, splitFormulas } from '~/utils/markdown/split-formulas'
 
 /** `v-katex` shows its value as a formula; `v-katex-inline` typesets the formulas inside an element's own markup. */
 export default defineNuxtPlugin((nuxtApp) => {

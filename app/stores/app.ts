@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { useDomainConfig } from '~/composables/shell/useDomainConfig'
+import { useDomainConfig } from '~/composables/service/useDomainConfig'
 
 /** The app's name and pictures, and the dialogs that any screen may open. */
 export const useAppStore = defineStore('app', () => {

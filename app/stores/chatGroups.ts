@@ -1,9 +1,9 @@
 import { defineStore } from 'pinia'
-import { buildApiOptions } from '~/composables/shell/useRequestOptions'
-import { useChatList } from '~/composables/shell/useChatList'
-import { useUserState } from '~/composables/shell/useUserState'
-import type { ChatSummary } from '~/utils/shell/chat-list'
-import { joinRunning } from '~/utils/shell/join-running'
+import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { useChatList } from '~/composables/sidebar/useChatList'
+import { useUserState } from '~/composables/service/useUserState'
+import type { ChatSummary } from '~/utils/sidebar/chat-list'
+import { joinRunning } from '~/utils/kit/join-running'
 
 export interface ChatGroup { id: string; name: string; collapsed: boolean; chatIds: string[] }
 

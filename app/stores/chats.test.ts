@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useUserState } from '~/composables/shell/useUserState'
+import { useUserState } from '~/composables/service/useUserState'
 import { useChatGroupsStore } from '~/stores/chatGroups'
 import { useChatsStore } from '~/stores/chats'
 import { answerRequests } from '~~/tests/nuxt/requests'

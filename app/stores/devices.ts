@@ -1,10 +1,10 @@
 import { defineStore } from 'pinia'
 import { useLocalDeviceSnapshot, useLocalDeviceUnlinked } from '~/composables/devices/localDevice'
-import { desktopInvoke, isDesktop } from '~/composables/shell/desktop'
-import { buildApiOptions, useApiToken } from '~/composables/shell/useRequestOptions'
+import { desktopInvoke, isDesktop } from '~/composables/service/desktop'
+import { buildApiOptions, useApiToken } from '~/composables/service/useRequestOptions'
 import type { BrowserPolicy, FolderPolicy } from '~/utils/devices/access'
 import { type Device, type DeviceRecord, type LiveDevice, localFirst, mergeDevices, normalizeDevice, workspaceNameOf } from '~/utils/devices/device'
-import { coalesce } from '~/utils/shell/coalesce'
+import { coalesce } from '~/utils/kit/coalesce'
 import type { WorkspaceInfo } from '~~/code-protocol/messages'
 
 /** A device that waits for its link code to be confirmed. */

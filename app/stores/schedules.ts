@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
-import { buildApiOptions } from '~/composables/shell/useRequestOptions'
-import { useUserState } from '~/composables/shell/useUserState'
-import { joinRunning } from '~/utils/shell/join-running'
+import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { useUserState } from '~/composables/service/useUserState'
+import { joinRunning } from '~/utils/kit/join-running'
 
 export const useSchedulesStore = defineStore('schedules', () => {
   const user = useUserState()

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { useDomainConfig } from '~/composables/shell/useDomainConfig'
+import { useDomainConfig } from '~/composables/service/useDomainConfig'
 
 /** What the domain lets the sidebar show. */
 export const useSidebarStore = defineStore('sidebar', () => {

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
-import { buildApiOptions } from '~/composables/shell/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/useRequestOptions'
 import type { Skill, SkillDraft } from '~/utils/assistants/skills'
-import { joinRunning } from '~/utils/shell/join-running'
+import { joinRunning } from '~/utils/kit/join-running'
 
 /** The user's skills. Who saves loads them first, so that a skill of the same name is found. */
 export const useSkillsStore = defineStore('skills', () => {

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { buildApiOptions } from '~/composables/shell/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/useRequestOptions'
 import { useChatsStore } from '~/stores/chats'
 import type { AssistantModel } from '~/utils/assistants/records'
 

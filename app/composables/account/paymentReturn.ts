@@ -1,4 +1,4 @@
-import { isOwnPath } from '~/utils/shell/addresses'
+import { isOwnPath } from '~/utils/kit/addresses'
 
 const KEY = 'vesk:payment-return'
 const VALID_FOR = 60 * 60 * 1000

@@ -1,4 +1,4 @@
-import { listenAsUser } from '~/composables/shell/listenAsUser'
+import { listenAsUser } from '~/composables/service/listenAsUser'
 import { type BalanceRecord, useChatsStore } from '~/stores/chats'
 
 /** Lets every shown balance follow the spending at once. */

@@ -1,6 +1,6 @@
 import { useRefCode } from '~/composables/assistants/useRefCode'
-import { buildApiOptions, buildPublicApiOptions } from '~/composables/shell/useRequestOptions'
-import { useUserState } from '~/composables/shell/useUserState'
+import { buildApiOptions, buildPublicApiOptions } from '~/composables/service/useRequestOptions'
+import { useUserState } from '~/composables/service/useUserState'
 
 /** What the service offers to buy. The paywall's screens read more of it than stands here. */
 export interface PaywallConfig { format: string; design?: { blocks: unknown[] } | null; [field: string]: unknown }

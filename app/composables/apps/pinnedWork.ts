@@ -1,5 +1,5 @@
-import { buildApiOptions } from '~/composables/shell/useRequestOptions'
-import { coalesce } from '~/utils/shell/coalesce'
+import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { coalesce } from '~/utils/kit/coalesce'
 
 /** The mini-app that the user keeps beside the chats. */
 export interface PinnedWork { id: string; title: string; [field: string]: unknown }

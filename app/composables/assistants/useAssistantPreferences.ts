@@ -1,5 +1,5 @@
-import { buildApiOptions } from '~/composables/shell/useRequestOptions'
-import { useUserState } from '~/composables/shell/useUserState'
+import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { useUserState } from '~/composables/service/useUserState'
 import type { Assistant, AssistantPreferences } from '~/utils/assistants/records'
 
 type Subject = Pick<Assistant, 'id' | 'preferences'>

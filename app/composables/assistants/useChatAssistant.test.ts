@@ -2,7 +2,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { useChatAssistant } from '~/composables/assistants/useChatAssistant'
 import { useCurrentAssistant } from '~/composables/assistants/useCurrentAssistant'
-import { useUserState } from '~/composables/shell/useUserState'
+import { useUserState } from '~/composables/service/useUserState'
 import type { Assistant } from '~/utils/assistants/records'
 import { answerRequests } from '~~/tests/nuxt/requests'
 import { resetNuxt } from '~~/tests/nuxt/state'

@@ -1,9 +1,9 @@
 import { useCurrentAssistant } from '~/composables/assistants/useCurrentAssistant'
-import { buildApiOptions } from '~/composables/shell/useRequestOptions'
-import { useUserState } from '~/composables/shell/useUserState'
+import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { useUserState } from '~/composables/service/useUserState'
 import type { Assistant } from '~/utils/assistants/records'
-import { joinRunning } from '~/utils/shell/join-running'
-import { requestStatus } from '~/utils/shell/request-status'
+import { joinRunning } from '~/utils/kit/join-running'
+import { requestStatus } from '~/utils/service/request-status'
 
 /** The assistant of the main chat, for screens that need it whatever else is open. */
 export function useChatAssistant() {

@@ -1,6 +1,6 @@
 import { usePresence } from '~/composables/chat/usePresence'
 import type { useVeskStream } from '~/composables/chat/useVeskStream'
-import { listenPrivately } from '~/composables/shell/useEcho'
+import { listenPrivately } from '~/composables/service/useEcho'
 import { useChatsStore } from '~/stores/chats'
 import { createTurnNotices } from '~/utils/chat/stream/turn-notices'
 

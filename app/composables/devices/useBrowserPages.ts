@@ -1,4 +1,4 @@
-import { desktopInvoke, desktopListen, isDesktop } from '~/composables/shell/desktop'
+import { desktopInvoke, desktopListen, isDesktop } from '~/composables/service/desktop'
 import type { BrowserPageEvent, BrowserPageInfo, BrowserPageSize } from '~~/code-protocol/browser-pages'
 
 /** The page that the assistant has open for a chat. */

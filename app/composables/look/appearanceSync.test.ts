@@ -14,7 +14,7 @@ async function open({ id = 7, appearance = null as Record<string, unknown> | nul
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value))
   const { resetNuxt, shownToasts } = await import('~~/tests/nuxt/state')
   resetNuxt({ apiUrl: 'http://api' })
-  const { useUserState } = await import('~/composables/shell/useUserState')
+  const { useUserState } = await import('~/composables/service/useUserState')
   const user = useUserState()
   Object.assign(user.value, { id, view_mode: id === 0, appearance })
   const { appearanceRecord, acceptRemoteAppearance, syncAppearance } = await import('./appearanceSync')

@@ -1,9 +1,9 @@
 import { applyLook, applyRemoteLook, type ScreenPoint } from '~/composables/look/lookPainting'
 import { lookSnapshot } from '~/composables/look/lookState'
 import { useMascotState } from '~/composables/look/mascot'
-import { motionSettings } from '~/composables/shell/springs'
-import { buildApiOptions } from '~/composables/shell/useRequestOptions'
-import { useUserState } from '~/composables/shell/useUserState'
+import { motionSettings } from '~/composables/kit/springs'
+import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { useUserState } from '~/composables/service/useUserState'
 import { isNonDefaultLook, type SyncedLook } from '~/utils/look/look-state'
 import { DEFAULT_OUTFIT, type MascotOutfit, readOutfit } from '~/utils/look/outfit'
 

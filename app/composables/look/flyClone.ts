@@ -1,5 +1,5 @@
 import { imitateOrb, keepPhases } from '~/composables/look/orbMemory'
-import { motionSettings } from '~/composables/shell/springs'
+import { motionSettings } from '~/composables/kit/springs'
 import type { Point } from '~/utils/look/art/svg'
 import { flightPose } from '~/utils/look/orb/flight'
 

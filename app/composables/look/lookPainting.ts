@@ -1,6 +1,6 @@
 import { appearanceChoice, currentAppearance, lookCss, mergeLook, systemDark, useLookState } from '~/composables/look/lookState'
-import { store } from '~/composables/shell/browserStorage'
-import { motionSettings } from '~/composables/shell/springs'
+import { store } from '~/composables/kit/browserStorage'
+import { motionSettings } from '~/composables/kit/springs'
 import { LOOK_VERSION, type LookState, resolveAppearance } from '~/utils/look/look-state'
 
 export interface ScreenPoint { x: number; y: number }

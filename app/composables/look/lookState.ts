@@ -1,4 +1,4 @@
-import { readStored } from '~/composables/shell/browserStorage'
+import { readStored } from '~/composables/kit/browserStorage'
 import { applyAccent, findAccent } from '~/utils/look/accents'
 import { appearanceCss } from '~/utils/look/appearance-css'
 import { appearanceChoice as chooseAppearance, defaultLook, LOOK_VERSION, type LookState, readLook, resolveAppearance, type SyncedLook } from '~/utils/look/look-state'

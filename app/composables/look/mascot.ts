@@ -1,6 +1,6 @@
 import { useLookState } from '~/composables/look/lookState'
 import { useSeasonState } from '~/composables/look/season'
-import { readStored, store } from '~/composables/shell/browserStorage'
+import { readStored, store } from '~/composables/kit/browserStorage'
 import { DEFAULT_OUTFIT, defaultOutfit, dressForSeason, eyeColours, type MascotOutfit, readOutfit } from '~/utils/look/outfit'
 
 const state = reactive<MascotOutfit>(readOutfit(readStored('vesk:mascot')))

@@ -2,7 +2,7 @@ import { fixedCopy } from '~/composables/look/flyClone'
 import { imitateOrb, resumeOrb } from '~/composables/look/orbMemory'
 import { flyOrbToFeed, homeOrb, isOrbFlying, type OrbAnchor, orbPlace, scrollOffset, takeOrbAnchor } from '~/composables/look/orbPlace'
 import { burstSparkles } from '~/composables/look/sparkles'
-import { motionSettings } from '~/composables/shell/springs'
+import { motionSettings } from '~/composables/kit/springs'
 import { buildOrbArc, buildOrbPopInKeyframes, type OrbArrival } from '~/utils/look/orb/flight'
 
 /** The orb arrives in this element, just shown: from the home screen, from its last place, or out of nowhere. */

@@ -1,4 +1,4 @@
-import { motionSettings } from '~/composables/shell/springs'
+import { motionSettings } from '~/composables/kit/springs'
 import type { OrbFrame, OrbMotion } from '~/utils/look/orb/orb-motion'
 
 interface Point { x: number; y: number }

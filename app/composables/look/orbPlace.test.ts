@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { motionSettings } from '~/composables/shell/springs'
+import { motionSettings } from '~/composables/kit/springs'
 import { buildOrbFlightKeyframes } from './orbArrival'
 import { flyOrbHome, flyOrbToFeed, isOrbFlying, orbPlace } from './orbPlace'
 

@@ -1,4 +1,4 @@
-import { motionSettings } from '~/composables/shell/springs'
+import { motionSettings } from '~/composables/kit/springs'
 
 const COLOURS = ['var(--glow-a)', 'var(--glow-b)', 'var(--glow-c)', 'var(--accent)']
 

@@ -2,7 +2,7 @@ import { useCopied } from '~/composables/markdown/useCopied'
 import { useFollowedEnd } from '~/composables/markdown/useFollowedEnd'
 import { useHighlightedCode } from '~/composables/markdown/useHighlightedCode'
 import { codeFileName, dedent, grammarOf } from '~/utils/markdown/code'
-import { downloadBlob } from '~/utils/shell/download-blob'
+import { downloadBlob } from '~/utils/files/download-blob'
 
 /** What both designs need to show a piece of code. */
 export function useCodeBlock(block: () => { lang?: string; code: string }) {

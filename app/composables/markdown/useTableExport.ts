@@ -1,7 +1,7 @@
 import { withFormulaSources } from '~/composables/markdown/formulaSources'
-import { isDesktop } from '~/composables/shell/desktop'
+import { isDesktop } from '~/composables/service/desktop'
 import { toCsv, toSpreadsheet } from '~/utils/markdown/table'
-import { downloadBlob } from '~/utils/shell/download-blob'
+import { downloadBlob } from '~/utils/files/download-blob'
 
 const FORMATS = {
   CSV: { extension: 'csv', type: 'text/csv;charset=utf-8', write: toCsv, logName: 'CSV' },

@@ -1,6 +1,6 @@
-import { buildApiOptions, useApiToken } from '~/composables/shell/useRequestOptions'
-import type { PreviewDocument } from '~/utils/panel/preview-document'
-import { downloadBlob } from '~/utils/shell/download-blob'
+import { buildApiOptions, useApiToken } from '~/composables/service/useRequestOptions'
+import type { PreviewDocument } from '~/utils/files/preview-document'
+import { downloadBlob } from '~/utils/files/download-blob'
 
 /** The bytes of a document; a failure reaches the caller. */
 export async function fetchDocumentBytes({ id, url, auth }: PreviewDocument, signal?: AbortSignal): Promise<ArrayBuffer> {

@@ -1,4 +1,4 @@
-import { readStored, store } from '~/composables/shell/browserStorage'
+import { readStored, store } from '~/composables/kit/browserStorage'
 import type { Work } from '~/utils/apps/work'
 import type { PanelView } from '~/utils/panel/panel-view'
 

@@ -1,5 +1,5 @@
-import { useChatRequests } from '~/composables/chat/chatServiceRequests'
-import type { PreviewDocument } from '~/utils/panel/preview-document'
+import { useChatRequests } from '~/composables/service/chatServiceRequests'
+import type { PreviewDocument } from '~/utils/files/preview-document'
 
 /** A chat's own computer in the cloud. */
 export interface ChatComputerState {

@@ -1,4 +1,4 @@
-import { useChatRequests } from '~/composables/chat/chatServiceRequests'
+import { useChatRequests } from '~/composables/service/chatServiceRequests'
 
 /** A command that runs on in the background, as the chat service tells it. */
 export interface ChatJob {

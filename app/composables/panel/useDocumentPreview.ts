@@ -1,4 +1,4 @@
-import type { PreviewDocument } from '~/utils/panel/preview-document'
+import type { PreviewDocument } from '~/utils/files/preview-document'
 
 /** The one document that is shown beside the chat. */
 export function useDocumentPreview() {

@@ -1,7 +1,7 @@
 import { personasApi } from '~/composables/personas/personasApi'
-import { buildApiOptions } from '~/composables/shell/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/useRequestOptions'
 import type { PersonaDialog, PersonaLastMessage } from '~/utils/personas/records'
-import { type ChatActivity, isChatActivityDone } from '~/utils/shell/constants'
+import { type ChatActivity, isChatActivityDone } from '~/utils/chat/constants'
 
 const RELOAD_AFTER = 700
 

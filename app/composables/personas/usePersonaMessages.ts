@@ -1,4 +1,4 @@
-import { useUserEvent } from '~/composables/shell/listenAsUser'
+import { useUserEvent } from '~/composables/service/listenAsUser'
 
 /** A persona has written by itself. */
 export interface PersonaMessage { persona: { id: string; name: string; avatar_url: string | null }; chat: string; text: string }

@@ -1,4 +1,4 @@
-import { motionSettings } from '~/composables/shell/springs'
+import { motionSettings } from '~/composables/kit/springs'
 
 /** Settings of this device alone. */
 export const interfacePrefs = reactive({ calmMotion: readFlag('vesk:calm'), touchEnterSends: readFlag('vesk:touch-enter-sends') })

@@ -1,4 +1,4 @@
-import { useUserToken } from '~/composables/shell/useTokens'
+import { useUserToken } from '~/composables/service/useTokens'
 
 /** Sign-ins were ended elsewhere. When this one is among them the app starts anew, signed out. */
 export function leaveRevokedSession(sessions: (number | string)[]): boolean {

@@ -1,6 +1,6 @@
-import { useUserState } from '~/composables/shell/useUserState'
+import { useUserState } from '~/composables/service/useUserState'
 import { useAppStore } from '~/stores/app'
-import { isOwnPath } from '~/utils/shell/addresses'
+import { isOwnPath } from '~/utils/kit/addresses'
 
 const SESSION_TOAST = 10_000
 

@@ -1,5 +1,5 @@
 import { currentMode } from '~/composables/look/lookState'
-import { desktopInvoke, desktopListen } from '~/composables/shell/desktop'
+import { desktopInvoke, desktopListen } from '~/composables/service/desktop'
 import { useAppStore } from '~/stores/app'
 
 /** A question from the quick-ask window, for the home screen. */

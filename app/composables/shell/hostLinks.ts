@@ -1,6 +1,6 @@
-import { openExternal } from '~/composables/shell/desktop'
-import { fileNameOf, isOutsideAddress, isWebAddress } from '~/utils/shell/addresses'
-import { downloadBlob } from '~/utils/shell/download-blob'
+import { openExternal } from '~/composables/service/desktop'
+import { fileNameOf, isOutsideAddress, isWebAddress } from '~/utils/kit/addresses'
+import { downloadBlob } from '~/utils/files/download-blob'
 
 /** In the app's window links that lead outside open in the system's programs, and download links are saved by the host. */
 export function routeLinksThroughHost(): void {

@@ -1,8 +1,8 @@
-import { useServiceUnavailable } from '~/composables/shell/useServiceUnavailable'
-import { useUserToken } from '~/composables/shell/useTokens'
-import { type UserState, useUserState } from '~/composables/shell/useUserState'
+import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
+import { useUserToken } from '~/composables/service/useTokens'
+import { type UserState, useUserState } from '~/composables/service/useUserState'
 import { type BalanceRecord, useChatsStore } from '~/stores/chats'
-import { isServiceDown, requestStatus } from '~/utils/shell/request-status'
+import { isServiceDown, requestStatus } from '~/utils/service/request-status'
 
 /** A service that takes the call and says nothing is as good as away. */
 const LONGEST_WAIT = 30_000

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { notifyOfChats } from '~/composables/shell/notifyOfChats'
 import { useChatsStore } from '~/stores/chats'
-import type { ChatActivity } from '~/utils/shell/constants'
+import type { ChatActivity } from '~/utils/chat/constants'
 import { resetNuxt } from '~~/tests/nuxt/state'
 
 const invoke = vi.fn(async () => {})

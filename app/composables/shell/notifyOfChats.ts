@@ -1,7 +1,7 @@
-import { desktopInvoke } from '~/composables/shell/desktop'
+import { desktopInvoke } from '~/composables/service/desktop'
 import { useDesktopNotifications } from '~/composables/shell/useDesktopNotifications'
 import { useChatsStore } from '~/stores/chats'
-import { type ChatActivity, isChatActivityDone } from '~/utils/shell/constants'
+import { type ChatActivity, isChatActivityDone } from '~/utils/chat/constants'
 
 /** The user may be back by then, or the chat may have gone on. */
 const DELAY = 5000

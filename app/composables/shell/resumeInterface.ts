@@ -1,6 +1,6 @@
 import { initUser } from '~/composables/shell/initUser'
 import { startForUser } from '~/composables/shell/startForUser'
-import { useServiceUnavailable } from '~/composables/shell/useServiceUnavailable'
+import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
 
 /** Goes on where the pause began: nothing typed or opened is lost. False when the service is still down. */
 export async function resumeInterface(): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { useLocalDevice } from '~/composables/devices/useLocalDevice'
-import { useUserState } from '~/composables/shell/useUserState'
+import { useUserState } from '~/composables/service/useUserState'
 import { useChatsStore } from '~/stores/chats'
 
 /** What the signed-in user needs from the first moment: at the start, and again after a pause. */

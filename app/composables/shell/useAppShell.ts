@@ -1,7 +1,7 @@
 import { useBalanceChannel } from '~/composables/account/useBalanceChannel'
 import { usePersonaDialogs } from '~/composables/personas/usePersonaDialogs'
 import { type PersonaMessage, usePersonaMessages } from '~/composables/personas/usePersonaMessages'
-import { listenAsUser } from '~/composables/shell/listenAsUser'
+import { listenAsUser } from '~/composables/service/listenAsUser'
 import { useDesktopNotifications } from '~/composables/shell/useDesktopNotifications'
 import { useUserChannel } from '~/composables/shell/useUserChannel'
 import { type ScheduleRunEvent, useScheduleRunListener } from '~/composables/tasks/useScheduleRunListener'

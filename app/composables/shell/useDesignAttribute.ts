@@ -1,7 +1,7 @@
 import { syncAppearance } from '~/composables/look/appearanceSync'
 import { startLookPainting, stopLookPainting } from '~/composables/look/lookPainting'
 import { stopAppHeight, trackAppHeight } from '~/composables/shell/appHeight'
-import { type Design, useShell } from '~/composables/shell/useShell'
+import { type Design, useShell } from '~/composables/look/useShell'
 
 /** Marks the page with its design and starts what only the next design needs. Called once for each page load. */
 export function useDesignAttribute(design: Readonly<Ref<Design>> = useShell().shell): Readonly<Ref<Design>> {

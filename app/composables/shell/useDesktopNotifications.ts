@@ -1,4 +1,4 @@
-import { desktopInvoke, isDesktop } from '~/composables/shell/desktop'
+import { desktopInvoke, isDesktop } from '~/composables/service/desktop'
 import type { ScheduleRunEvent } from '~/composables/tasks/useScheduleRunListener'
 
 const KEY = 'desktop-notifications'

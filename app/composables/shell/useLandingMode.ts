@@ -1,5 +1,5 @@
-import { useUserState } from '~/composables/shell/useUserState'
-import { isLandingPath } from '~/utils/shell/route-sets'
+import { useUserState } from '~/composables/service/useUserState'
+import { isLandingPath } from '~/utils/look/route-sets'
 
 /** Public pages as landing pages for visitors: switched off. */
 export function landingEnabled() {

@@ -1,6 +1,6 @@
-import { useSystemStatus } from '~/composables/shell/systemStatus'
-import { useAppUpdates } from '~/composables/shell/useAppUpdates'
-import { useServiceUnavailable } from '~/composables/shell/useServiceUnavailable'
+import { useSystemStatus } from '~/composables/service/systemStatus'
+import { useAppUpdates } from '~/composables/service/useAppUpdates'
+import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
 import { compareVersions } from '~/utils/shell/versions'
 
 const CHECK_INTERVAL = 600_000

@@ -1,4 +1,4 @@
-import { useDomainConfig } from '~/composables/shell/useDomainConfig'
+import { useDomainConfig } from '~/composables/service/useDomainConfig'
 import { useAppStore } from '~/stores/app'
 
 /** A page's title: the one for search engines where the domain lets them in, else the page's and the app's. */

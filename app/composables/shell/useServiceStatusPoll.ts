@@ -1,8 +1,8 @@
-import { fetchSystemStatus, listenSystemStatus, type SystemStatus, useSystemStatus } from '~/composables/shell/systemStatus'
+import { fetchSystemStatus, listenSystemStatus, type SystemStatus, useSystemStatus } from '~/composables/service/systemStatus'
 import { resumeInterface } from '~/composables/shell/resumeInterface'
-import { buildPublicApiOptions } from '~/composables/shell/useRequestOptions'
+import { buildPublicApiOptions } from '~/composables/service/useRequestOptions'
 import { useAppStore } from '~/stores/app'
-import { isServiceDown } from '~/utils/shell/request-status'
+import { isServiceDown } from '~/utils/service/request-status'
 
 const WAITS = [5, 10, 15, 30]
 const WAIT_WHILE_UPDATING = 60

@@ -2,10 +2,10 @@ import { refreshPinnedWork } from '~/composables/apps/pinnedWork'
 import { acceptRemoteAppearance } from '~/composables/look/appearanceSync'
 import { usePersonaDialogs } from '~/composables/personas/usePersonaDialogs'
 import { leaveRevokedSession } from '~/composables/settings/revokedSessions'
-import { listenAsUser } from '~/composables/shell/listenAsUser'
+import { listenAsUser } from '~/composables/service/listenAsUser'
 import { useChatGroupsStore } from '~/stores/chatGroups'
 import { useChatsStore } from '~/stores/chats'
-import type { ChatActivity } from '~/utils/shell/constants'
+import type { ChatActivity } from '~/utils/chat/constants'
 
 /** A page that was hidden for so long may have missed events. */
 const USER_CHANNEL_RESYNC_MS = 30_000

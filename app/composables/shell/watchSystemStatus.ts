@@ -1,5 +1,5 @@
-import { listenSystemStatus, refreshSystemStatus, useSystemStatus } from '~/composables/shell/systemStatus'
-import { useServiceUnavailable } from '~/composables/shell/useServiceUnavailable'
+import { listenSystemStatus, refreshSystemStatus, useSystemStatus } from '~/composables/service/systemStatus'
+import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
 import { useRequiredUpdate } from '~/composables/shell/useRequiredUpdate'
 import { useChatsStore } from '~/stores/chats'
 

@@ -1,4 +1,4 @@
-import { useUserEvent } from '~/composables/shell/listenAsUser'
+import { useUserEvent } from '~/composables/service/listenAsUser'
 
 /** A task has run, or was paused before it could. */
 export interface ScheduleRunEvent {

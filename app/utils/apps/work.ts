@@ -1,4 +1,4 @@
-import type { FileLike } from '~/utils/panel/preview-document'
+import type { FileLike } from '~/utils/files/preview-document'
 
 /** A mini-app or a document that the user made with an assistant. */
 export interface Work {

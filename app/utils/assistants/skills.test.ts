@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseSkillFile } from './skill-file'
-import { extractSkillProposal } from './skill-proposal'
+import { extractSkillProposal } from '../chat/skill-proposal'
 import { isSkillName, skillSaveErrorText } from './skills'
 
 test.each([

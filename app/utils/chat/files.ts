@@ -1,7 +1,8 @@
 import { searchImageUrl, storageUrl } from '~/utils/chat/addresses'
-import type { ArtifactRef, DocumentPart, ImagePart, MediaAspect, MessagePart, SearchContent, SearchImage, ServerFile, TurnContentItem, VideoPart } from '~/utils/chat/records'
-import { isInlineImageMime } from '~/utils/feed/image-address'
-import { aspectFromSize } from '~/utils/gallery/aspect'
+import type { DocumentPart, ImagePart, MessagePart, SearchContent, SearchImage, ServerFile, TurnContentItem, VideoPart } from '~/utils/chat/records'
+import { aspectFromSize, type MediaAspect } from '~/utils/files/aspect'
+import { isInlineImageMime } from '~/utils/files/image-address'
+import type { ArtifactRef } from '~/utils/files/preview-document'
 
 /** How a stored file shows in a message; documents only where they are asked for. */
 export function partFromFile(file: ServerFile, withDocuments: boolean): ImagePart | VideoPart | DocumentPart | undefined {

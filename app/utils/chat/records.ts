@@ -1,5 +1,7 @@
 import type { Assistant } from '~/utils/assistants/records'
 import type { BrowserPolicy, FolderPolicy } from '~/utils/devices/access'
+import type { MediaAspect } from '~/utils/files/aspect'
+import type { ArtifactRef } from '~/utils/files/preview-document'
 
 // ── What the service stores ──────────────────────────────────────────────
 
@@ -123,15 +125,10 @@ export interface Refusal { category: string | null; explanation: string | null; 
 
 export interface MessageFeedback { rating: 'like' | 'dislike' | null; comment?: string | null; is_final?: boolean }
 
-/** A file that the assistant wrote in the chat's workspace. */
-export interface ArtifactRef { path: string; version: number; app_title?: string }
-
 interface PartBase {
   /** The tool call that produced the part. */
   tool_id?: string
 }
-
-export type MediaAspect = 'square' | 'vertical' | 'horizontal'
 
 export interface TextPart extends PartBase { type: 'text'; text: string; /** A long paste, kept apart until it is sent. */ pasted?: boolean }
 

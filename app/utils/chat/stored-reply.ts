@@ -1,7 +1,7 @@
 import type { ChatMessage, ChatTurn } from '~/utils/chat/records'
 import { messageText, replaceContent, settleReply } from '~/utils/chat/reply'
 import { isTurnRunning, turnsToMessages } from '~/utils/chat/turns'
-import { isChatEventText } from '~/utils/feed/chat-event'
+import { isChatEventText } from '~/utils/chat/chat-event'
 
 /** What was put after a reply's own words to tell why it ended. */
 const ENDING = / \[[^\]]*\]$/

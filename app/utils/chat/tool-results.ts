@@ -1,9 +1,10 @@
-import { extractSkillProposal } from '~/utils/assistants/skill-proposal'
 import { filePartsFromToolOutput, viewedFiles } from '~/utils/chat/files'
-import type { AppLaunchPart, ChatGroupPlanPart, GamePart, MediaAspect, MessagePart, ServerToolCall, SignInOfferPart, ToolOutput, TurnContentItem, VideoRequestPart } from '~/utils/chat/records'
+import type { AppLaunchPart, ChatGroupPlanPart, GamePart, MessagePart, ServerToolCall, SignInOfferPart, ToolOutput, TurnContentItem, VideoRequestPart } from '~/utils/chat/records'
+import { scheduleProposalFromToolResult } from '~/utils/chat/schedule-proposal'
+import { extractSkillProposal } from '~/utils/chat/skill-proposal'
 import { keepsViewedFiles, showsOutputDocuments, toolDisplayName, toolMediaKind } from '~/utils/chat/tools'
 import { transcriptionPartFromResult } from '~/utils/chat/transcription'
-import { scheduleProposalFromToolResult } from '~/utils/tasks/schedule-proposal'
+import type { MediaAspect } from '~/utils/files/aspect'
 
 const OUTPUT_TEXT_LIMIT = 4000
 

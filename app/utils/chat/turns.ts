@@ -4,8 +4,8 @@ import { planPartFromToolCall } from '~/utils/chat/plan'
 import type { ChatMessage, ChatTurn, MessagePart, TurnContentItem } from '~/utils/chat/records'
 import { partsFromFinishedCall } from '~/utils/chat/tool-results'
 import { isHiddenTool, toolDisplayName, toolMediaKind } from '~/utils/chat/tools'
-import { isChatEventText } from '~/utils/feed/chat-event'
-import { normalizeMediaAspect } from '~/utils/gallery/aspect'
+import { isChatEventText } from '~/utils/chat/chat-event'
+import { normalizeMediaAspect } from '~/utils/files/aspect'
 
 /** The stored turns of a chat as its messages: a question, when there is one to show, and a reply each. */
 export function turnsToMessages(turns: ChatTurn[] | null | undefined): ChatMessage[] {

@@ -1,4 +1,4 @@
-import type { Translate } from '~/utils/shell/translate'
+import type { Translate } from '~/utils/kit/translate'
 
 /** What stands beside this computer's status light. */
 export function deviceStatusLabel(snapshot: { status: string; statusText: string } | null, translate: Translate): string {

@@ -1,5 +1,5 @@
 import { canonicalToolName } from '~/utils/devices/tools'
-import { clipText } from '~/utils/shell/clip-text'
+import { clipText } from '~/utils/kit/clip-text'
 
 /** What a tool was called with. The assistant writes it, so any field may be missing or of another type. */
 export type ToolArguments = Record<string, unknown> | null | undefined

@@ -1,5 +1,5 @@
-import { fileSizeText } from '~/utils/shell/file-size-text'
-import { fillText, type Translate } from '~/utils/shell/translate'
+import { fileSizeText } from '~/utils/files/file-size-text'
+import { fillText, type Translate } from '~/utils/kit/translate'
 
 /** A rules file that the assistant has read from the user's folder. */
 export interface ProjectInstructions {

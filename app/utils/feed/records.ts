@@ -1,4 +1,5 @@
-import type { ArtifactRef, ChatMessage, MessagePart } from '~/utils/chat/records'
+import type { ChatMessage, MessagePart } from '~/utils/chat/records'
+import type { ArtifactRef } from '~/utils/files/preview-document'
 
 // What the next design shows of a chat: one entry for each message, an answer cut into blocks.
 

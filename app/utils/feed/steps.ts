@@ -1,6 +1,6 @@
 import type { FeedThinkingBlock, FeedToolStep, ToolCategory } from '~/utils/feed/records'
 import { splitThinkingTitle } from '~/utils/feed/thinking-title'
-import { fillText, type Translate } from '~/utils/shell/translate'
+import { fillText, type Translate } from '~/utils/kit/translate'
 
 export interface StepKindStyle { icon: string; ink: string }
 

@@ -1,5 +1,5 @@
 import { canonicalToolName } from '~/utils/devices/tools'
-import type { Translate } from '~/utils/shell/translate'
+import type { Translate } from '~/utils/kit/translate'
 
 const SIGNED_TOOLS = new Set(`
   tab_list tab_navigate tab_select tab_drag tab_upload tab_download tab_save tab_wait

@@ -1,6 +1,6 @@
 import type { LookAccent } from '~/utils/look/accents'
 import type { LookAppearance, LookTheme } from '~/utils/look/themes'
-import type { Translate } from '~/utils/shell/translate'
+import type { Translate } from '~/utils/kit/translate'
 
 const KEYS = 'settings.appearance'
 

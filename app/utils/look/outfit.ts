@@ -4,7 +4,7 @@ import { EYE_COLORS, type EyeStyle } from '~/utils/look/mascot/eyes'
 import { FACE_ITEMS, type FaceItem } from '~/utils/look/mascot/faces'
 import type { Hat } from '~/utils/look/mascot/hats'
 import type { SeasonStage } from '~/utils/look/season'
-import type { Translate } from '~/utils/shell/translate'
+import type { Translate } from '~/utils/kit/translate'
 
 export interface MascotOutfit {
   eyeStyle: string

@@ -1,4 +1,4 @@
-import type { Translate } from '~/utils/shell/translate'
+import type { Translate } from '~/utils/kit/translate'
 
 export type SeasonStage = 'first-snow' | 'winter-came' | 'winter' | 'soon' | 'eve' | 'new-year' | 'holidays' | 'old-new-year' | 'off'
 

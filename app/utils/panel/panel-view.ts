@@ -1,5 +1,5 @@
 import type { DocumentKind, FeedAnswer, FeedBlock, FeedThinkingBlock, FeedToolStep } from '~/utils/feed/records'
-import type { PreviewDocument } from '~/utils/panel/preview-document'
+import type { PreviewDocument } from '~/utils/files/preview-document'
 
 /** What the panel beside a chat shows. */
 export type PanelView =

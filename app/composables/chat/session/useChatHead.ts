@@ -1,6 +1,6 @@
 import type { SessionScene } from '~/composables/chat/session/scene'
 import { useAppStore } from '~/stores/app'
-import { absoluteUrl } from '~/utils/shell/addresses'
+import { absoluteUrl } from '~/utils/kit/addresses'
 
 /** The chat's name, on the window as well unless the chat is only a part of another page. */
 export function useChatHead({ chat, chats }: SessionScene, { newChatTo, isHeadless }: { newChatTo?: string; isHeadless: boolean }) {

@@ -8,7 +8,7 @@ import { useDocumentPreview } from '~/composables/panel/useDocumentPreview'
 import { latestPlan } from '~/utils/chat/plan'
 import type { ToolCallPart } from '~/utils/chat/records'
 import { countJobCalls, toolActivity } from '~/utils/chat/session'
-import { findLiveAppUrl, liveAppDocument } from '~/utils/panel/preview-document'
+import { findLiveAppUrl, liveAppDocument } from '~/utils/files/preview-document'
 
 /** What stands beside a chat: its plan, steps, documents, jobs and computer. Only one of them at a time. */
 export function usePanels({ chat, isEmbedded, messages, sessionState }: SessionScene, { streaming }: ReturnType<typeof useSending>) {

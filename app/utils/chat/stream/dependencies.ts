@@ -1,8 +1,8 @@
 import type { ChatContextUsage, ChatMessage, ChatTurn, PermissionRequest, QueuedInput, ToolUsingPart } from '~/utils/chat/records'
 import type { Clock } from '~/utils/chat/stream/clock'
 import type { Account, SendFailure } from '~/utils/chat/stream/send-failure'
-import type { ChatActivity } from '~/utils/shell/constants'
-import type { Translate } from '~/utils/shell/translate'
+import type { ChatActivity } from '~/utils/chat/constants'
+import type { Translate } from '~/utils/kit/translate'
 
 /** All that the engine needs of the world, handed in: it runs and is tested without a browser. */
 export interface StreamDependencies {

@@ -3,7 +3,7 @@ import { reactive } from 'vue'
 import { newQuestion, newReply } from '~/utils/chat/reply'
 import { createSseParser } from '~/utils/chat/stream/event-stream'
 import { createReplyEvents } from '~/utils/chat/stream/reply-events'
-import { streamingReply } from '~/utils/shell/chat-buffer'
+import { streamingReply } from '~/utils/chat/chat-buffer'
 
 const WORD = 'десять🙂 '
 const WORDS_IN_TEXT = 400

@@ -14,7 +14,7 @@ import type { ChatTable, SharedChatState, StreamDependencies } from '~/utils/cha
 import { createStreamClient } from '~/utils/chat/stream/stream-client'
 import { createTurnNotices, type TurnCreated } from '~/utils/chat/stream/turn-notices'
 import { turnsToMessages } from '~/utils/chat/turns'
-import { addMissingTurns, emptyBuffer, fillBuffer, pushMessage, replaceRetryable, streamingReply } from '~/utils/shell/chat-buffer'
+import { addMissingTurns, emptyBuffer, fillBuffer, pushMessage, replaceRetryable, streamingReply } from '~/utils/chat/chat-buffer'
 
 const SEED = Number(process.env.SEED ?? Math.floor(Math.random() * 1e9))
 const CUTS = Number(process.env.CUTS ?? 200)

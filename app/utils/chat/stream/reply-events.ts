@@ -9,7 +9,7 @@ import { partsFromFinishedCall } from '~/utils/chat/tool-results'
 import { isHiddenTool, toolDisplayName, toolMediaKind } from '~/utils/chat/tools'
 import { asTranscriptionProgress } from '~/utils/chat/transcription'
 import { contentPartsFromTurnItem } from '~/utils/chat/turns'
-import { normalizeMediaAspect } from '~/utils/gallery/aspect'
+import { normalizeMediaAspect } from '~/utils/files/aspect'
 
 /** The chat around a streamed reply, as its events touch it. */
 export interface ReplyScene {

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '~/utils/chat/records'
 import { appendText, settleReply } from '~/utils/chat/reply'
-import type { Translate } from '~/utils/shell/translate'
+import type { Translate } from '~/utils/kit/translate'
 
 /** Why the service didn't take a request; status 0 when it didn't answer at all. */
 export interface SendFailure { status: number; error?: string; message?: string; reason?: string; traceId?: string }

@@ -6,7 +6,7 @@ import type { SharedChatState, StreamDependencies } from '~/utils/chat/stream/de
 import type { Account } from '~/utils/chat/stream/send-failure'
 import { createStreamClient } from '~/utils/chat/stream/stream-client'
 import { createTurnNotices } from '~/utils/chat/stream/turn-notices'
-import { addMissingTurns, emptyBuffer, pushMessage, streamingReply } from '~/utils/shell/chat-buffer'
+import { addMissingTurns, emptyBuffer, pushMessage, streamingReply } from '~/utils/chat/chat-buffer'
 
 const CHAT = 'c'
 const event = (name: string, data: object) => `event: ${name}\ndata: ${JSON.stringify(data)}\n\n`

@@ -1,5 +1,5 @@
 import { daysBetween, findHoliday, type Holiday, holidayGreeting, seasonStage } from '~/utils/look/season'
-import type { Translate } from '~/utils/shell/translate'
+import type { Translate } from '~/utils/kit/translate'
 
 /** What the badge says, and the topic of the prompts it suggests. */
 export interface SeasonGreeting { text: string; topic: keyof typeof IDEA_COUNTS }

@@ -1,7 +1,7 @@
 import { Blinking } from '~/utils/look/orb/blinking'
 import { type EyePose, eyePoseForMood, ORB_MOODS, ORB_MOVES, type OrbMood, type OrbMove } from '~/utils/look/orb/moods'
 import { type Trick, TRICK_TIMES, TrickChoice, trickPose, type TrickPose } from '~/utils/look/orb/tricks'
-import { advanceSpring, hasSettled, type SpringBody } from '~/utils/shell/spring-physics'
+import { advanceSpring, hasSettled, type SpringBody } from '~/utils/kit/spring-physics'
 
 /** What the orb notices in this frame. */
 export interface OrbSurroundings {

@@ -1,6 +1,0 @@
-import type { ChatSummary } from '~/utils/shell/chat-list'
-
-/** The chat list itself: the chats store changes it, the groups store looks chats up in it. */
-export function useChatList() {
-  return useState<ChatSummary[]>('chatList', () => [])
-}

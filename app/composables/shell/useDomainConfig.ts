@@ -1,6 +1,0 @@
-import type { DomainConfig } from '~/utils/shell/domain'
-
-/** None until the start-up step has set it. */
-export function useDomainConfig() {
-  return useState<DomainConfig | null>('domainConfig', () => null)
-}
