@@ -25,12 +25,13 @@ import { useAppStore } from '~/stores/app'
 import { useChatsStore } from '~/stores/chats'
 import { useDevicesStore } from '~/stores/devices'
 import { collectArtifactVersions, listSharedArtifacts } from '~/utils/chat/artifacts'
+import { isChatActivityDone } from '~/utils/chat/constants'
 import type { ChatMessage, ChatRecord, Citation } from '~/utils/chat/records'
 import { latestContext, turnLabels } from '~/utils/chat/session'
 import { turnsToMessages } from '~/utils/chat/turns'
 import { type ComposerInput, defaultComposerInput } from '~/utils/composer/input'
 import { folderAccessMode } from '~/utils/devices/access'
-import { isChatActivityDone } from '~/utils/chat/constants'
+import { join } from '~/utils/kit/join'
 
 export interface ChatSessionProps {
   chat: ChatRecord
@@ -138,7 +139,7 @@ export function useChatSession(props: ChatSessionProps) {
     void sending.sendMessage(carried)
   }
 
-  return {
+  return join({
     veskSend: stream.send, veskReconnect: stream.reconnect, veskRetry: stream.retry, veskContinue: stream.continueTurn, veskCompact: stream.compact,
     veskInject: stream.inject, veskReinject: stream.reinjectQueued, veskWithdraw: stream.withdrawQueued, veskAbort: stream.abort, veskStop: stream.stop,
     veskIsConnected: stream.isConnected, veskResume: stream.resume, veskNotifyTurnCompleted: stream.notifyTurnCompleted,
@@ -150,7 +151,7 @@ export function useChatSession(props: ChatSessionProps) {
     currentAssistant, initialized: currentAssistant.initialized, devicesStore: useDevicesStore(), codeBridgeEnabled: isCodeBridgeEnabled(), folderCheckpoints,
     folderChatId: computed(() => (sessionState.input.options.device_id ? chat.id : undefined)),
 
-    sessionState, ...selections, ...composer, quote, canQuote, quoteSelection, takeQuoteSelection, quoteSelected, chatInputRef,
+    sessionState, quote, canQuote, quoteSelection, takeQuoteSelection, quoteSelected, chatInputRef,
     messages, chatArtifacts, messageUids, messageKey,
     turnLabels: computed(() => turnLabels(messages.value)),
     sharedFiles: computed(() => listSharedArtifacts(messages.value)),
@@ -159,10 +160,8 @@ export function useChatSession(props: ChatSessionProps) {
     scheduledRun: Boolean(chat.scheduled_run),
     previewHints: computed(() => scene.isEmbedded && !messages.value.length && Boolean(chat.assistant?.hints.length)),
 
-    ...permissions, ...sending, ...queue, ...contextSpace, ...panels, ...images,
-    ...list, ...pagination, chatJump, jumpView: chatJump.jumpView, messagesListRef,
-    chatEcho, markReadWhenVisible, chatTitle,
-  }
+    chatJump, jumpView: chatJump.jumpView, messagesListRef, chatEcho, markReadWhenVisible, chatTitle,
+  }, selections, composer, permissions, sending, queue, contextSpace, panels, images, list, pagination)
 }
 
 /** Puts the turns that came with the record into the chat's buffer; says whether the chat was open before. */
