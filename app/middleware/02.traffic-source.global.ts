@@ -1,4 +1,4 @@
-import { useRefCode } from '~/composables/assistants/useRefCode'
+import { useRefCode } from '~/composables/account/useRefCode'
 
 /** Remembers the code of a link that brought the user here. */
 export default defineNuxtRouteMiddleware((to, from) => {

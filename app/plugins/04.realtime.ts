@@ -1,4 +1,4 @@
-import { connectRealtime } from '~/composables/service/useEcho'
+import { connectRealtime } from '~/composables/service/realtime'
 
 /** The page's one connection to the realtime server. Without it everything works, only later: nothing waits for it. */
 export default defineNuxtPlugin({

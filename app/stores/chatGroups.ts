@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import { useChatList } from '~/composables/sidebar/useChatList'
 import { useUserState } from '~/composables/service/useUserState'
 import type { ChatSummary } from '~/utils/sidebar/chat-list'

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { useLocalDeviceSnapshot, useLocalDeviceUnlinked } from '~/composables/devices/localDevice'
 import { desktopInvoke, isDesktop } from '~/composables/service/desktop'
-import { buildApiOptions, useApiToken } from '~/composables/service/useRequestOptions'
+import { buildApiOptions, useApiToken } from '~/composables/service/requestOptions'
 import type { BrowserPolicy, FolderPolicy } from '~/utils/devices/access'
 import { type Device, type DeviceRecord, type LiveDevice, localFirst, mergeDevices, normalizeDevice, workspaceNameOf } from '~/utils/devices/device'
 import { coalesce } from '~/utils/kit/coalesce'

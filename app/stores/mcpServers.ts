@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 
 /** An external server whose tools a chat uses; tool names carry its key. */
 export interface ChatMcpServer { key: string; name: string; icon?: string }

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import { useUserState } from '~/composables/service/useUserState'
 import { joinRunning } from '~/utils/kit/join-running'
 

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import type { Skill, SkillDraft } from '~/utils/assistants/skills'
 import { joinRunning } from '~/utils/kit/join-running'
 

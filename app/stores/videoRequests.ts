@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import { useChatsStore } from '~/stores/chats'
 import type { AssistantModel } from '~/utils/assistants/records'
 

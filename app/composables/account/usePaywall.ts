@@ -1,5 +1,5 @@
-import { useRefCode } from '~/composables/assistants/useRefCode'
-import { buildApiOptions, buildPublicApiOptions } from '~/composables/service/useRequestOptions'
+import { useRefCode } from '~/composables/account/useRefCode'
+import { buildApiOptions, buildPublicApiOptions } from '~/composables/service/requestOptions'
 import { useUserState } from '~/composables/service/useUserState'
 
 /** What the service offers to buy. The paywall's screens read more of it than stands here. */

@@ -1,4 +1,4 @@
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import { useDomainConfig } from '~/composables/service/useDomainConfig'
 import { useUserState } from '~/composables/service/useUserState'
 import { useAppStore } from '~/stores/app'

@@ -1,4 +1,4 @@
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import { coalesce } from '~/utils/kit/coalesce'
 
 /** The mini-app that the user keeps beside the chats. */

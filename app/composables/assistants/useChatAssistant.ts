@@ -1,5 +1,5 @@
 import { useCurrentAssistant } from '~/composables/assistants/useCurrentAssistant'
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import { useUserState } from '~/composables/service/useUserState'
 import type { Assistant } from '~/utils/assistants/records'
 import { joinRunning } from '~/utils/kit/join-running'

@@ -1,4 +1,4 @@
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import { useUserState } from '~/composables/service/useUserState'
 import { assistantPath } from '~/utils/assistants/paths'
 

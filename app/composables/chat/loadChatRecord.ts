@@ -1,4 +1,4 @@
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import type { ChatRecord } from '~/utils/chat/records'
 
 /** A chat's record, kept from its first opening on. */

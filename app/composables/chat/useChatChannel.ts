@@ -1,6 +1,6 @@
 import { usePresence } from '~/composables/chat/usePresence'
 import type { useVeskStream } from '~/composables/chat/useVeskStream'
-import { listenPrivately } from '~/composables/service/useEcho'
+import { listenPrivately } from '~/composables/service/realtime'
 import { useChatsStore } from '~/stores/chats'
 import { createTurnNotices } from '~/utils/chat/stream/turn-notices'
 

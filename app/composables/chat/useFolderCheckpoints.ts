@@ -1,4 +1,4 @@
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 
 /** The state of a connected folder from before a turn changed it. */
 export interface FolderCheckpoint {

@@ -55,7 +55,7 @@ async function open({ status = 'online', deviceId = '7', needsRelink = false, re
     'DELETE /devices/7': refuse,
     'DELETE /devices/8': refuse,
   })
-  const { useUserToken } = await import('~/composables/service/useTokens')
+  const { useUserToken } = await import('~/composables/service/tokens')
   useUserToken().value = userToken
   const { useLocalDevice } = await import('./useLocalDevice')
   const { useDevicesStore } = await import('~/stores/devices')

@@ -1,4 +1,4 @@
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import { useChatsStore } from '~/stores/chats'
 import type { ChatMessage, ChatRecord, ChatTurn } from '~/utils/chat/records'
 import { turnsToMessages } from '~/utils/chat/turns'

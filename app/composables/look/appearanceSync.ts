@@ -2,7 +2,7 @@ import { applyLook, applyRemoteLook, type ScreenPoint } from '~/composables/look
 import { lookSnapshot } from '~/composables/look/lookState'
 import { useMascotState } from '~/composables/look/mascot'
 import { motionSettings } from '~/composables/kit/springs'
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import { useUserState } from '~/composables/service/useUserState'
 import { isNonDefaultLook, type SyncedLook } from '~/utils/look/look-state'
 import { DEFAULT_OUTFIT, type MascotOutfit, readOutfit } from '~/utils/look/outfit'

@@ -1,7 +1,7 @@
 import type { InjectionKey } from 'vue'
 import { panelState } from '~/composables/panel/panelState'
 import { openDocView } from '~/composables/panel/panelViews'
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import { collectFileVersions, fileBlockDocument, type FileVersion, type FileVersions, newestApps } from '~/utils/panel/file-versions'
 import type { FeedMessage } from '~/utils/feed/records'
 

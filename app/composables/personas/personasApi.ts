@@ -1,4 +1,4 @@
-import { buildApiOptions, buildPublicApiOptions, type RequestOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions, buildPublicApiOptions, type RequestOptions } from '~/composables/service/requestOptions'
 import type { Persona, PersonaBond, PersonaDialog, PersonaFields, PersonaMemory } from '~/utils/personas/records'
 
 /** The service's personas. A failed request reaches the caller with its status; 404: there is no such persona. */

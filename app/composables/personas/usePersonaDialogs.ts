@@ -1,5 +1,5 @@
 import { personasApi } from '~/composables/personas/personasApi'
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import type { PersonaDialog, PersonaLastMessage } from '~/utils/personas/records'
 import { type ChatActivity, isChatActivityDone } from '~/utils/chat/constants'
 

@@ -1,4 +1,4 @@
-import { useApiToken } from '~/composables/service/useRequestOptions'
+import { useApiToken } from '~/composables/service/requestOptions'
 
 /** Plain JSON requests about chats to the chat service. */
 export function useChatRequests() {

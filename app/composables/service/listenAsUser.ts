@@ -1,4 +1,4 @@
-import { type ChannelListener, listenPrivately } from '~/composables/service/useEcho'
+import { type ChannelListener, listenPrivately } from '~/composables/service/realtime'
 import { useUserState } from '~/composables/service/useUserState'
 
 /** Listens to what the service tells the signed-in user; visitors hear nothing. Gives the function that ends it. */

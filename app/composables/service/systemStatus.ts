@@ -1,5 +1,5 @@
-import { onRealtime } from '~/composables/service/useEcho'
-import { buildPublicApiOptions } from '~/composables/service/useRequestOptions'
+import { onRealtime } from '~/composables/service/realtime'
+import { buildPublicApiOptions } from '~/composables/service/requestOptions'
 import { requestStatus } from '~/utils/service/request-status'
 
 /** What the service says of itself. */

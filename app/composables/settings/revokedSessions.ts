@@ -1,4 +1,4 @@
-import { useUserToken } from '~/composables/service/useTokens'
+import { useUserToken } from '~/composables/service/tokens'
 
 /** Sign-ins were ended elsewhere. When this one is among them the app starts anew, signed out. */
 export function leaveRevokedSession(sessions: (number | string)[]): boolean {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { useLocaleSwitch } from '~/composables/settings/useLocaleSwitch'
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import { useUserState } from '~/composables/service/useUserState'
 import { answerRequests } from '~~/tests/nuxt/requests'
 import { resetNuxt } from '~~/tests/nuxt/state'

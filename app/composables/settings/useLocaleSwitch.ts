@@ -1,4 +1,4 @@
-import { buildApiOptions } from '~/composables/service/useRequestOptions'
+import { buildApiOptions } from '~/composables/service/requestOptions'
 import { type Locale, useUserState } from '~/composables/service/useUserState'
 
 /** The interface's language: the user's choice is kept in the profile. */

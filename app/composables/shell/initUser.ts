@@ -1,5 +1,5 @@
 import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
-import { useUserToken } from '~/composables/service/useTokens'
+import { useUserToken } from '~/composables/service/tokens'
 import { type UserState, useUserState } from '~/composables/service/useUserState'
 import { type BalanceRecord, useChatsStore } from '~/stores/chats'
 import { isServiceDown, requestStatus } from '~/utils/service/request-status'

@@ -1,6 +1,6 @@
 import { fetchSystemStatus, listenSystemStatus, type SystemStatus, useSystemStatus } from '~/composables/service/systemStatus'
 import { resumeInterface } from '~/composables/shell/resumeInterface'
-import { buildPublicApiOptions } from '~/composables/service/useRequestOptions'
+import { buildPublicApiOptions } from '~/composables/service/requestOptions'
 import { useAppStore } from '~/stores/app'
 import { isServiceDown } from '~/utils/service/request-status'
 

@@ -1,5 +1,5 @@
 import type { SessionScene } from '~/composables/chat/session/scene'
-import { isCodeBridgeEnabled } from '~/composables/service/useBuildFacts'
+import { isCodeBridgeEnabled } from '~/composables/service/buildFacts'
 import { useDevicesStore } from '~/stores/devices'
 import { type BrowserPolicy, folderAccessMode, type FolderPolicy } from '~/utils/devices/access'
 

@@ -1,6 +1,6 @@
 import type Echo from 'laravel-echo'
 import type { ChannelAuthorizationCallback } from 'pusher-js'
-import { useGuestToken, useUserToken } from '~/composables/service/useTokens'
+import { useGuestToken, useUserToken } from '~/composables/service/tokens'
 import { useUserState } from '~/composables/service/useUserState'
 
 export type Realtime = Echo<'reverb'>

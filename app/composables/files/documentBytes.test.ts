@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { downloadOrOpenDocument, fetchDocumentBytes } from '~/composables/panel/documentBytes'
+import { downloadOrOpenDocument, fetchDocumentBytes } from '~/composables/files/documentBytes'
 import { setDownloadHandler } from '~/utils/files/download-blob'
 import { answerRequests } from '~~/tests/nuxt/requests'
 import { resetNuxt } from '~~/tests/nuxt/state'

@@ -1,4 +1,4 @@
-import { useGuestToken, useUserToken } from '~/composables/service/useTokens'
+import { useGuestToken, useUserToken } from '~/composables/service/tokens'
 import { useUserState } from '~/composables/service/useUserState'
 
 export interface RequestOptions {

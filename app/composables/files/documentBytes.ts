@@ -1,4 +1,4 @@
-import { buildApiOptions, useApiToken } from '~/composables/service/useRequestOptions'
+import { buildApiOptions, useApiToken } from '~/composables/service/requestOptions'
 import type { PreviewDocument } from '~/utils/files/preview-document'
 import { downloadBlob } from '~/utils/files/download-blob'
 
