@@ -1,4 +1,4 @@
-import { fileSizeText } from '~/utils/files/file-size-text'
+import { fileSizeText } from '~/utils/files/file-size'
 import { fillText, type Translate } from '~/utils/kit/translate'
 
 /** A rules file that the assistant has read from the user's folder. */

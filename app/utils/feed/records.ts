@@ -1,4 +1,5 @@
 import type { ChatMessage, MessagePart } from '~/utils/chat/records'
+import type { DocumentKind } from '~/utils/files/document-kind'
 import type { ArtifactRef } from '~/utils/files/preview-document'
 
 // What the next design shows of a chat: one entry for each message, an answer cut into blocks.
@@ -93,8 +94,6 @@ export interface FeedFoundBlock { kind: 'found'; id: string; items: FoundImage[]
 export interface FoundImage { thumb: string; full?: string; page: string; host: string; width: number; height: number }
 
 export interface FeedVideoBlock { kind: 'video'; id: string; prompt: string; aspect: number; status: 'done'; progress: number; url: string; name: string; fileId: number | string }
-
-export type DocumentKind = 'pdf' | 'docx' | 'xlsx' | 'pptx' | 'csv' | 'md' | 'code' | 'txt' | 'other'
 
 export interface FeedFileBlock {
   kind: 'file'

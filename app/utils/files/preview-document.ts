@@ -1,3 +1,5 @@
+import { extensionOf } from '~/utils/files/file-name'
+
 /** How a file shows inside the app; files of no kind are offered for download. */
 export type PreviewKind = 'app' | 'pdf' | 'docx' | 'pptx' | 'sheet' | 'text'
 
@@ -113,11 +115,6 @@ export function isLiveAppUrl(url: string | null | undefined): boolean {
 export function findLiveAppUrl(text: string | null | undefined): string | null {
   const url = /https:\/\/[0-9a-f]{32}\.(?:preview|pre)\.[a-z0-9.-]+[^\s\])]*/i.exec(text ?? '')?.[0]
   return url && isLiveAppUrl(url) ? url : null
-}
-
-function extensionOf(name = ''): string {
-  const pieces = name.split('.')
-  return pieces.length > 1 ? pieces.at(-1)!.toLowerCase() : ''
 }
 
 function sources(extensions: Record<string, string>): [string, TextFormat][] {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatDateTime } from './dates'
+import { formatDateTime, formatDateWithYear } from './dates'
 
 const now = new Date(2026, 0, 1, 12)
 const english = { locale: { value: 'en' }, t: (key: string) => key }
@@ -16,4 +16,8 @@ test.each([
 
 test('what is no date has no text', () => {
   expect(formatDateTime('yesterday', now)).toBeNull()
+})
+
+test('a date tells its year only when that isn’t this one', () => {
+  expect([formatDateWithYear('2026-03-05T12:00', 'ru-RU', now), formatDateWithYear('2025-03-05T12:00', 'en-US', now)]).toEqual(['5 марта', 'March 5, 2025'])
 })

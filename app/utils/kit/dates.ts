@@ -18,11 +18,22 @@ export function formatDayLabel(date: Date, now: Date, catalog?: Catalog): string
   if (isSameDay(date, now)) return catalog?.t('panel.time.today') ?? 'Сегодня'
   if (isSameDay(date, yesterday)) return catalog?.t('panel.time.yesterday') ?? 'Вчера'
   const language = languageOf(catalog)
-  const isThisYear = date.getFullYear() === now.getFullYear()
-  if (language === 'en-US') return date.toLocaleDateString(language, { day: 'numeric', month: 'long', ...(!isThisYear && { year: 'numeric' }) })
+  if (language === 'en-US') return formatDateWithYear(date, language, now)
   // By hand: Russian dates with a year would end in "г.".
-  const day = date.toLocaleDateString(language, { day: 'numeric', month: 'long' })
-  return isThisYear ? day : `${day} ${date.getFullYear()}`
+  const day = formatDayMonth(date, language)
+  return date.getFullYear() === now.getFullYear() ? day : `${day} ${date.getFullYear()}`
+}
+
+/** "5 марта" */
+export function formatDayMonth(date: Date | string | number, locale = 'ru-RU'): string {
+  return new Date(date).toLocaleDateString(locale, { day: 'numeric', month: 'long' })
+}
+
+/** "5 марта", in another year "5 марта 2025 г." */
+export function formatDateWithYear(date: Date | string | number, locale = 'ru-RU', now = new Date()): string {
+  const day = new Date(date)
+  if (day.getFullYear() === now.getFullYear()) return formatDayMonth(day, locale)
+  return day.toLocaleDateString(locale, { day: 'numeric', month: 'long', year: 'numeric' })
 }
 
 function languageOf(catalog: Catalog | undefined): 'en-US' | 'ru-RU' {

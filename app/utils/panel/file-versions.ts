@@ -1,5 +1,6 @@
 import type { FeedFileBlock, FeedMessage } from '~/utils/feed/records'
-import { type ArtifactRef, detectPreviewKind, toDocumentRef } from '~/utils/files/preview-document'
+import { documentKind } from '~/utils/files/document-kind'
+import { type ArtifactRef, detectPreviewKind, type PreviewDocument, toDocumentRef } from '~/utils/files/preview-document'
 import type { PanelDoc } from '~/utils/panel/panel-view'
 
 /** A file that the assistant keeps in the chat, as one answer left it. */
@@ -27,12 +28,15 @@ export function newestApps(files: FileVersions): Map<string, FileVersion> {
   }))
 }
 
-/** The file as the panel beside the chat shows it; nothing for one without a preview. */
-export function fileBlockDocument({ id, name, doc, mime, size, url, fileId, artifact }: FeedFileBlock): PanelDoc | null {
-  const file = { id: fileId, url, name, mime_type: mime, size, artifact }
-  const remote = toDocumentRef(file)
-  const kind = detectPreviewKind(file)
-  if (!remote || !kind || kind === 'app') return null
-  const title = artifact?.app_title
-  return { key: id, name: title || name, doc: title ? 'app' : doc, size, remote }
+export function fileBlockDocument({ id, name, mime, size, url, fileId, artifact }: FeedFileBlock): PanelDoc | null {
+  const remote = toDocumentRef({ id: fileId, url, name, mime_type: mime, size, artifact })
+  return remote && panelDocument(id, remote)
+}
+
+/** A stored file as the panel beside the chat shows it; nothing for one without a preview. */
+export function panelDocument(key: string, remote: PreviewDocument): PanelDoc | null {
+  const kind = detectPreviewKind(remote)
+  if (!kind || kind === 'app') return null
+  const title = remote.artifact?.app_title
+  return { key, name: title || remote.name, doc: title ? 'app' : documentKind(remote.name, remote.mime_type), size: remote.size ?? 0, remote }
 }

@@ -1,4 +1,5 @@
-import type { DocumentKind, FeedAnswer, FeedBlock, FeedThinkingBlock, FeedToolStep } from '~/utils/feed/records'
+import type { FeedAnswer, FeedBlock, FeedThinkingBlock, FeedToolStep } from '~/utils/feed/records'
+import type { DocumentKind } from '~/utils/files/document-kind'
 import type { PreviewDocument } from '~/utils/files/preview-document'
 
 /** What the panel beside a chat shows. */
