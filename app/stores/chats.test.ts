@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useUserState } from '~/composables/service/useUserState'
 import { useChatGroupsStore } from '~/stores/chatGroups'
@@ -14,7 +13,6 @@ beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 0, 9) })
   vi.spyOn(console, 'error').mockImplementation(() => {})
   resetNuxt({ apiUrl: 'https://api.example' })
-  setActivePinia(createPinia())
   Object.assign(useUserState().value, { id: 1, view_mode: false })
 })
 afterEach(() => {

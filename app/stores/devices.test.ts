@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useLocalDeviceSnapshot } from '~/composables/devices/localDevice'
 import { useDevicesStore } from '~/stores/devices'
@@ -14,7 +13,6 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   resetNuxt({ apiUrl: 'https://api.example', chatUrl: 'https://chat.example' })
-  setActivePinia(createPinia())
 })
 afterEach(() => {
   vi.useRealTimers()

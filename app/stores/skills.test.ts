@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { useMcpServersStore } from '~/stores/mcpServers'
 import { useSkillsStore } from '~/stores/skills'
@@ -10,7 +9,6 @@ const draft = { name: 'Отчёт', description: 'когда', content: 'что'
 
 beforeEach(() => {
   resetNuxt({ apiUrl: 'https://api.example' })
-  setActivePinia(createPinia())
 })
 
 test('the list is asked once for everybody, and again only when forced', async () => {

@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useChatsStore } from '~/stores/chats'
 import { useVideoRequestsStore } from '~/stores/videoRequests'
@@ -10,7 +9,6 @@ const film = (status: string, id = 'v') => ({ id, chat_id: 'a', status })
 
 beforeEach(() => {
   resetNuxt({ apiUrl: 'https://api.example' })
-  setActivePinia(createPinia())
 })
 
 test('a finished film reloads the chats once, when it was seen in the making', () => {

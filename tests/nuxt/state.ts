@@ -1,6 +1,7 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { ref, type Ref } from 'vue'
 
-// Nuxt's functions for modules under test: state by key, forgotten by `resetNuxt`.
+// What the interface imports by itself, for modules under test. `resetNuxt` forgets all of it, and every store.
 const states = new Map<string, Ref<unknown>>()
 const locale = ref('ru')
 const route = ref({ name: 'index', path: '/', fullPath: '/', params: {}, query: {} } as TestRoute)
@@ -22,8 +23,12 @@ export function useRuntimeConfig() {
 }
 
 /** Texts are their keys. */
+export function useI18n() {
+  return { locale, t: (key: string) => key, setLocale: async (next: string) => { locale.value = next } }
+}
+
 export function useNuxtApp() {
-  return { $i18n: { locale, t: (key: string) => key, setLocale: async (next: string) => { locale.value = next } } }
+  return { $i18n: useI18n() }
 }
 
 export function useRoute() {
@@ -31,10 +36,15 @@ export function useRoute() {
 }
 
 export function useRouter() {
-  return { currentRoute: route }
+  return { currentRoute: route, push: navigateTo, replace: navigateTo }
+}
+
+export async function navigateTo(path: string) {
+  openRoute({ name: path === '/' ? 'index' : '', path, fullPath: path })
 }
 
 export function useHead() {}
+export function useSeoMeta() {}
 
 export function openRoute(next: Partial<TestRoute>) {
   route.value = { name: 'index', path: '/', fullPath: '/', params: {}, query: {}, ...next }
@@ -56,6 +66,7 @@ export function shownToasts(): ShownToast[] {
 }
 
 export function resetNuxt(config: Record<string, unknown> = {}) {
+  setActivePinia(createPinia())
   states.clear()
   locale.value = 'ru'
   publicConfig = config

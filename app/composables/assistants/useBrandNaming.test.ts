@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import { useBrandNaming } from '~/composables/assistants/useBrandNaming'
@@ -13,7 +12,6 @@ vi.mock('~/composables/assistants/useBranding', () => ({ useBranding: () => ({ t
 beforeEach(() => {
   resetNuxt()
   branded.value = null
-  setActivePinia(createPinia())
 })
 
 function onDomain(title: string) {

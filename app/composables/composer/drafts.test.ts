@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createApp, ref } from 'vue'
+import { ref } from 'vue'
 import { newQuestion } from '~/utils/chat/reply'
+import { mountComposable, unmount } from '~~/tests/nuxt/mount'
 import { readComposerDraft, readDraftModel, saveDraftModel, savePendingMessage, takePendingMessage, useComposerDraft } from './drafts'
 
 beforeEach(() => {
@@ -13,9 +14,8 @@ afterEach(() => { vi.useRealTimers() })
 
 function openComposer() {
   const text = ref('')
-  const app = createApp({ setup: () => { useComposerDraft(text) }, render: () => null })
-  app.mount(document.createElement('div'))
-  return { text, close: () => app.unmount() }
+  mountComposable(() => useComposerDraft(text))
+  return text
 }
 
 const type = async (text: { value: string }, next: string, wait = 0) => {
@@ -25,18 +25,18 @@ const type = async (text: { value: string }, next: string, wait = 0) => {
 
 test('a text comes back with its screen, also when that is left in the middle of a word', async () => {
   const first = openComposer()
-  await type(first.text, 'Прив', 299)
+  await type(first, 'Прив', 299)
   expect(readComposerDraft('/chat/a')).toBe('')
   history.replaceState(null, '', '/chat/b')
-  first.close()
-  expect([readComposerDraft('/chat/a'), openComposer().text.value]).toEqual(['Прив', ''])
+  unmount()
+  expect([readComposerDraft('/chat/a'), openComposer().value]).toEqual(['Прив', ''])
 
   history.replaceState(null, '', '/chat/a')
   const again = openComposer()
-  expect(again.text.value).toBe('Прив')
-  await type(again.text, ' ')
+  expect(again.value).toBe('Прив')
+  await type(again, ' ')
   expect(readComposerDraft('/chat/a')).toBe('')
-  again.close()
+  unmount()
   expect(readComposerDraft('/chat/a')).toBe('')
 })
 

@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import type { LocalDevice } from '~/composables/devices/localDevice'
 import { answerRequests } from '~~/tests/nuxt/requests'
@@ -9,7 +8,6 @@ interface Opening { /** Hold the link and the registry's answer. */ registered?:
 /** A freshly loaded page of the app window, over a host that keeps a link as the real one does. */
 async function open({ status = 'online', deviceId = '7', needsRelink = false, registry = [{ id: 7 }], userToken = 'token', registered, answered }: Opening = {}) {
   vi.resetModules()
-  setActivePinia(createPinia())
   const { resetNuxt } = await import('~~/tests/nuxt/state')
   resetNuxt({ apiUrl: 'https://api.example', chatUrl: 'https://chat.example' })
 

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, type EffectScope, ref } from 'vue'
+import { ref } from 'vue'
 import { useQuoteSelection } from '~/composables/feed/useQuoteSelection'
+import { mountComposable } from '~~/tests/nuxt/mount'
 
-let scope: EffectScope
 let quote: ReturnType<typeof useQuoteSelection>
 
 beforeEach(() => {
@@ -12,13 +12,9 @@ beforeEach(() => {
     <p id="question">Вопрос</p>
     <div data-quote-source><p id="first"> Первый ответ </p><p id="second">${'длинный '.repeat(400)}</p></div>
   </main><div data-quote-source><p id="elsewhere">Чужой</p></div>`
-  scope = effectScope()
-  quote = scope.run(() => useQuoteSelection(ref(document.querySelector('main'))))!
+  quote = mountComposable(() => useQuoteSelection(ref(document.querySelector('main'))))
 })
-afterEach(() => {
-  scope.stop()
-  vi.useRealTimers()
-})
+afterEach(() => { vi.useRealTimers() })
 
 function select(from: string, to = from) {
   const text = (id: string) => document.getElementById(id)!.firstChild!

@@ -1,28 +1,25 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, nextTick, reactive } from 'vue'
+import { nextTick, reactive } from 'vue'
 import { useChatComputer } from '~/composables/panel/useChatComputer'
+import { mountComposable } from '~~/tests/nuxt/mount'
 import { answerRequests } from '~~/tests/nuxt/requests'
 import { resetNuxt } from '~~/tests/nuxt/state'
 
 const STATE = 'GET https://chat.example/chats/a/computer'
-const scope = effectScope()
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000 })
   resetNuxt({ chatUrl: 'https://chat.example' })
 })
-afterEach(() => {
-  scope.stop()
-  vi.useRealTimers()
-})
+afterEach(() => { vi.useRealTimers() })
 
 const pass = async (milliseconds: number) => { await vi.advanceTimersByTimeAsync(milliseconds); await nextTick() }
 
 test("a chat's computer is looked at when something may have changed, and forgotten with its chat", async () => {
   const asked = answerRequests({ [STATE]: { location: 'host', running: true, jobs: 1 } })
   const chat = reactive({ id: 'a', isCloud: true, isStreaming: true, activity: 0 })
-  const computer = scope.run(() => useChatComputer(() => chat.id, () => chat.isCloud, () => chat.isStreaming, () => chat.activity))!
+  const computer = mountComposable(() => useChatComputer(() => chat.id, () => chat.isCloud, () => chat.isStreaming, () => chat.activity))
   await pass(0)
   expect([computer.visible.value, asked.length]).toEqual([true, 1])
 
@@ -49,7 +46,7 @@ test("a chat's computer is looked at when something may have changed, and forgot
 })
 
 test('a file of the computer is fetched with the token of its user', () => {
-  const computer = effectScope().run(() => useChatComputer(() => 'a', () => false, () => false, () => 0))!
+  const computer = mountComposable(() => useChatComputer(() => 'a', () => false, () => false, () => 0))
   expect(computer.fileDocument({ path: 'чеки/а&б.txt', type: 'file', size: 3 })).toEqual({
     url: `https://chat.example/chats/a/computer/file?path=${encodeURIComponent('чеки/а&б.txt')}`, name: 'а&б.txt', mime_type: '', size: 3, auth: 'chat',
   })

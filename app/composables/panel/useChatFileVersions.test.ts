@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type App, createApp, h, inject, nextTick, type Ref, shallowRef } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { inject, nextTick, type Ref, shallowRef } from 'vue'
 import { type AppState, CHAT_APP_STATE_KEY, CHAT_APPS_KEY, CHAT_FILES_KEY, useChatFileVersions } from '~/composables/panel/useChatFileVersions'
 import { panelState } from '~/composables/panel/panelState'
 import { openDocView, resetPanel } from '~/composables/panel/panelViews'
 import { fileBlockDocument, type FileVersion, type FileVersions } from '~/utils/panel/file-versions'
 import type { FeedFileBlock, FeedMessage } from '~/utils/feed/records'
+import { mountComposable } from '~~/tests/nuxt/mount'
 import { answerRequests } from '~~/tests/nuxt/requests'
 import { openRoute, resetNuxt } from '~~/tests/nuxt/state'
 
@@ -16,26 +17,18 @@ const file = (path: string, version: number, title?: string): FeedFileBlock => (
 const answer = (...blocks: FeedFileBlock[]) => ({ id: String(blocks.length), role: 'assistant', blocks }) as FeedMessage
 
 const messages = shallowRef<FeedMessage[]>([])
-let screen: App
 let files: Readonly<Ref<FileVersions>>
 let apps: Readonly<Ref<Map<string, FileVersion>>>
 let stateOf: (path?: string) => AppState
 
-/** An answer on the screen reads what the screen provides. */
-const Answer = { setup() {
-  files = inject(CHAT_FILES_KEY)!
-  apps = inject(CHAT_APPS_KEY)!
-  stateOf = inject(CHAT_APP_STATE_KEY)!
-  return () => null
-} }
-
 function openChat(...shown: FeedMessage[]) {
   messages.value = shown
-  screen = createApp({ setup() {
-    useChatFileVersions(() => messages.value)
-    return () => h(Answer)
-  } })
-  screen.mount(document.createElement('div'))
+  // An answer on the screen reads what the screen provides.
+  mountComposable(() => useChatFileVersions(() => messages.value), () => {
+    files = inject(CHAT_FILES_KEY)!
+    apps = inject(CHAT_APPS_KEY)!
+    stateOf = inject(CHAT_APP_STATE_KEY)!
+  })
 }
 
 beforeEach(() => {
@@ -43,7 +36,6 @@ beforeEach(() => {
   openRoute({ params: { uuid: 'a' } })
   resetPanel()
 })
-afterEach(() => screen.unmount())
 
 test('a file has one list of versions, wherever in the chat they were written', () => {
   openChat(answer(file('plan.md', 2)), answer(file('plan.md', 1), file('plan.md', 2), { ...file('lost.md', 1), url: undefined }))

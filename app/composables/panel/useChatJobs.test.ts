@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, nextTick, ref } from 'vue'
+import { nextTick, ref } from 'vue'
 import { type ChatJob, useChatJobs } from '~/composables/panel/useChatJobs'
+import { mountComposable } from '~~/tests/nuxt/mount'
 import { answerRequests } from '~~/tests/nuxt/requests'
 import { resetNuxt } from '~~/tests/nuxt/state'
 
 const LIST = 'GET https://chat.example/chats/a/jobs'
 const STOP = 'POST https://chat.example/chats/a/jobs/1/stop'
 
-let end = () => {}
 let chat = ref<string | null>('a')
 let answers: Record<string, unknown>
 
@@ -17,10 +17,7 @@ beforeEach(() => {
   resetNuxt({ chatUrl: 'https://chat.example/' })
   chat = ref('a')
 })
-afterEach(() => {
-  end()
-  vi.useRealTimers()
-})
+afterEach(() => { vi.useRealTimers() })
 
 const job = (id: string, state: ChatJob['state'], secondsAgo?: number): ChatJob => ({
   id, state, command: 'make', cwd: '.', exitCode: null, startedAt: '', outputBytes: 10_000, ports: [],
@@ -30,9 +27,7 @@ const job = (id: string, state: ChatJob['state'], secondsAgo?: number): ChatJob 
 async function open(jobs: ChatJob[], online = true) {
   answers = { [LIST]: { jobs, online } }
   const asked = answerRequests(answers)
-  const scope = effectScope()
-  end = () => scope.stop()
-  const state = scope.run(() => useChatJobs(() => chat.value, () => false, () => 0))!
+  const state = mountComposable(() => useChatJobs(() => chat.value, () => false, () => 0))
   await pass(0)
   return { ...state, asked, ids: () => state.jobs.value.map(({ id }) => id) }
 }

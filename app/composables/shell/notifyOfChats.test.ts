@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { notifyOfChats } from '~/composables/shell/notifyOfChats'
 import { useChatsStore } from '~/stores/chats'
@@ -12,7 +11,6 @@ beforeEach(() => {
   vi.useFakeTimers()
   localStorage.clear()
   resetNuxt()
-  setActivePinia(createPinia())
   invoke.mockClear()
   window.veskDesktop = { platform: 'linux', invoke, listen: () => () => {} }
 })

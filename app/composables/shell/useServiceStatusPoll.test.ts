@@ -1,8 +1,7 @@
 // @vitest-environment happy-dom
-import { createPinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
-import { createApp, h } from 'vue'
 import { useServiceStatusPoll } from '~/composables/shell/useServiceStatusPoll'
+import { mountComposable } from '~~/tests/nuxt/mount'
 import { answerRequests } from '~~/tests/nuxt/requests'
 import { resetNuxt } from '~~/tests/nuxt/state'
 
@@ -17,15 +16,9 @@ test.each<[string, unknown, number[]]>([
   vi.useFakeTimers()
   resetNuxt({ apiUrl: '' })
   const asked = answerRequests({ 'GET /system-status': answer })
-  const poll = mount(useServiceStatusPoll)
+  const poll = mountComposable(useServiceStatusPoll)
   for (const [checks, seconds] of waits.entries()) {
     expect([asked.length, poll.left.value]).toEqual([checks, seconds])
     await vi.advanceTimersByTimeAsync(seconds * 1000)
   }
 })
-
-function mount<T>(setup: () => T): T {
-  let result: T
-  createApp({ setup: () => { result = setup(); return () => h('i') } }).use(createPinia()).mount(document.createElement('div'))
-  return result!
-}

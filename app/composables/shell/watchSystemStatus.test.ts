@@ -1,23 +1,21 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, nextTick } from 'vue'
+import { nextTick } from 'vue'
 import { useSystemStatus } from '~/composables/service/systemStatus'
 import { useAppUpdates, type UpdatesState } from '~/composables/service/useAppUpdates'
 import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
 import { watchSystemStatus } from '~/composables/shell/watchSystemStatus'
 import { useChatsStore } from '~/stores/chats'
+import { mountComposable } from '~~/tests/nuxt/mount'
 import { answerRequests } from '~~/tests/nuxt/requests'
 import { resetNuxt, shownToasts } from '~~/tests/nuxt/state'
 
 const invoke = vi.fn(async (_command: string): Promise<unknown> => null)
-const scope = effectScope()
 
 beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(console, 'info').mockImplementation(() => {})
   resetNuxt({ apiUrl: '', appTarget: 'linux', appVersion: '2026.1120.0' })
-  setActivePinia(createPinia())
   answerRequests({})
   window.veskDesktop = { platform: 'linux', invoke, listen: () => () => {} }
   sessionStorage.clear()
@@ -28,7 +26,7 @@ afterEach(() => { vi.useRealTimers() })
 const updating = { updating: true, message: null, started_at: null }
 
 test('an update of the service pauses the interface at once, or after the running reply', async () => {
-  scope.run(watchSystemStatus)
+  mountComposable(watchSystemStatus)
   await vi.advanceTimersByTimeAsync(0)
   const unavailable = useServiceUnavailable()
   useSystemStatus().value = updating
@@ -54,7 +52,7 @@ test('an update of the service pauses the interface at once, or after the runnin
 test('a version that the service no longer takes is replaced while nobody is at work', async () => {
   const ready: UpdatesState = { supported: true, quiet: false, auto: true, current: '2026.1120.0', status: 'idle', version: null, progress: null, checkedAt: null, error: null }
   useAppUpdates().state.value = ready
-  scope.run(watchSystemStatus)
+  mountComposable(watchSystemStatus)
   await vi.advanceTimersByTimeAsync(0)
   const require = async (version: string) => {
     useSystemStatus().value = { ...updating, updating: false, min_versions: { linux: version } }

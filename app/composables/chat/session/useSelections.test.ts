@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import type { SessionScene } from '~/composables/chat/session/scene'
@@ -11,7 +10,6 @@ import { resetNuxt, shownToasts, useToast } from '~~/tests/nuxt/state'
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   resetNuxt({ codeBridgeEnabled: true })
-  setActivePinia(createPinia())
 })
 
 test('a folder is saved once before the message goes, and again after the service refused it', async () => {
