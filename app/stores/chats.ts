@@ -138,7 +138,7 @@ export const useChatsStore = defineStore('chats', () => {
   }
 
   // ── Changes made here ──
-  function renameChat(id: string, name: string) {
+  function renameChat(id: string, name: string | null) {
     groups.patchChat(id, { name })
     change(id, 'named', (chat) => { chat.name = name })
   }
