@@ -4,7 +4,6 @@ import { chromiumPath } from '../dev/chromium.ts'
 import { startService } from '../dev/service/index.ts'
 import { buildIfStale } from '../scripts/build.ts'
 
-process.env.VESK_DEV_PAGES = '1'
 await buildIfStale()
 const service = await startService({ signedIn: true })
 const browser = await chromium.launch({ executablePath: chromiumPath() })
