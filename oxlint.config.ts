@@ -30,7 +30,8 @@ export default defineConfig({
   plugins: ['typescript', 'import', 'unicorn', 'vue'],
   categories: { correctness: 'error' },
   rules: {
-    'import/no-cycle': 'error',
+    // Also of types: files that need each other can't be read one by one.
+    'import/no-cycle': ['error', { ignoreTypes: false }],
     'typescript/no-explicit-any': 'error',
     'typescript/no-non-null-assertion': 'off',
     'eqeqeq': ['error', 'always', { null: 'ignore' }],

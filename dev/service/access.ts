@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import { kept } from './area.ts'
-import type { Service } from './index.ts'
+import type { Service } from './service.ts'
 
 /** The token of the seeded account. The number before the bar is the id of its sign-in. */
 export const SEED_TOKEN = '1|vesk-local-account'

@@ -1,6 +1,8 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
 import type { WebSocket } from 'ws'
-import type { Service } from './index.ts'
+import type { Service } from './service.ts'
+
+export { Answer, answer, found, refuse } from './answer.ts'
 
 /** One area's share of the service: its answers by method and path, such as `'GET /chats/:id'`. */
 export interface Area {
@@ -49,43 +51,7 @@ export interface Call {
   request: IncomingMessage
 }
 
-export class Answer {
-  status: number
-  body: unknown
-  headers: Record<string, string>
-
-  constructor(status: number, body?: unknown, headers: Record<string, string> = {}) {
-    this.status = status
-    this.body = body
-    this.headers = headers
-  }
-}
-
 export type WriteResponse = (response: ServerResponse) => void | Promise<void>
-
-export function answer(status: number, body?: unknown, headers?: Record<string, string>): Answer {
-  return new Answer(status, body, headers)
-}
-
-/** Throw it: the call ends with this status. */
-export class Refusal extends Error {
-  status: number
-  body: Record<string, unknown>
-
-  constructor(status: number, body: Record<string, unknown>) {
-    super(String(body.message ?? status))
-    this.status = status
-    this.body = body
-  }
-}
-
-export function refuse(status: number, message: string, more: Record<string, unknown> = {}): never {
-  throw new Refusal(status, { message, ...more })
-}
-
-export function found<T>(thing: T | undefined | null, message = 'Не найдено'): T {
-  return thing ?? refuse(404, message)
-}
 
 /**
  * What an area remembers. It is made from its seed when it is first asked for, once in every started service:

@@ -1,5 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http'
-import { answer, type Answer } from './area.ts'
+import { answer, type Answer } from './answer.ts'
 
 /** A call as the service was asked. `path` is as its documents write it: `/chats/5`, whatever comes before. */
 export interface Asked {

@@ -2,9 +2,10 @@ import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { endpointsOf } from '../endpoints.ts'
 import { signedIn } from './access.ts'
-import { Answer, answer, type Area, type Call, type Handler, Refusal, refuse, type Routes, type WriteResponse } from './area.ts'
+import { Answer, answer, Refusal, refuse } from './answer.ts'
+import type { Area, Call, Handler, Routes, WriteResponse } from './area.ts'
 import type { Asked, Interference } from './controls.ts'
-import type { Service } from './index.ts'
+import type { Service } from './service.ts'
 import { siteFile } from './site.ts'
 
 interface Route { method: string; pieces: string[]; needsToken: boolean; handler: Handler }

@@ -10,13 +10,16 @@
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { WebSocketServer } from 'ws'
-import { endpointsOf, type Endpoints } from '../endpoints.ts'
+import { endpointsOf } from '../endpoints.ts'
 import { SEED_TOKEN } from './access.ts'
 import type { Area } from './area.ts'
-import { CallControls, type Controls } from './controls.ts'
+import { CallControls } from './controls.ts'
 import { loadFolder } from './folder.ts'
 import { createAnswering } from './http.ts'
 import { Realtime } from './realtime.ts'
+import type { Service } from './service.ts'
+
+export type { Service }
 
 export interface ServiceOptions {
   /** A free one when not given. */
@@ -26,28 +29,6 @@ export interface ServiceOptions {
   /** Milliseconds between two words of a reply. */
   pace?: number
   now?: () => Date
-}
-
-export interface Service extends Controls {
-  /** Here the interface opens in a browser. */
-  url: string
-  port: number
-  endpoints: Endpoints
-  /** The token that a first visit gets. */
-  userToken: string | undefined
-  /** What the areas remember; they read it through `kept`. */
-  memory: Map<symbol, unknown>
-  pace: number
-  now: () => Date
-  /** Sends a realtime event: `push('user.1', 'chat.activity', {…})`, `push('system', 'system.status', {…})`. */
-  push: (channel: string, event: string, payload?: unknown) => void
-  /** How many sockets listen on a channel. */
-  listeners: (channel: string) => number
-  /** Every connection breaks and none is taken until `comeBack`, at the same address. Replies in the making go on. */
-  goAway: () => Promise<void>
-  comeBack: () => Promise<void>
-  close: () => Promise<void>
-  [Symbol.asyncDispose]: () => Promise<void>
 }
 
 export async function startService({ port = 0, signedIn = true, pace = 25, now = () => new Date() }: ServiceOptions = {}): Promise<Service> {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ChatPolicy } from '../../../code-protocol/tools.ts'
 import { type Area, type Call, found, kept, refuse } from '../area.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 import { seedConversations } from '../seed/chats.ts'
 import { type Turn, textOf } from '../turns.ts'
 import { assistants } from './assistants.ts'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { posix } from 'node:path'
 import { answer, type Area, found, kept, refuse } from '../area.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 import { chatOf, chats } from './chats.ts'
 
 interface Computer { files: Record<string, string>; checkpoints: { id: string; kind: 'turn' | 'restore'; turnId: number | null; createdAt: string; skipped: string[]; files: Record<string, string> }[] }

@@ -6,7 +6,7 @@ import type { CheckpointListResult, CheckpointRestoreResult } from '../../../cod
 import { tokenOf } from '../access.ts'
 import { answer, type Area, found, kept, refuse } from '../area.ts'
 import { DeviceConnection, type Greeting } from '../device.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 import { chatOf, type FolderPolicy, summary } from './chats.ts'
 
 interface Device {

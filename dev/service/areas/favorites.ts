@@ -1,5 +1,5 @@
 import { type Area, kept } from '../area.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 
 const KINDS: Record<string, 'assistants' | 'media_templates'> = { 'assistants': 'assistants', 'media-templates': 'media_templates' }
 

@@ -1,6 +1,6 @@
 import { extname } from 'node:path'
 import { type Answer, answer, type Area, type Call, found, kept } from '../area.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 import { paintLandscape } from '../pictures.ts'
 
 export interface StoredFile {

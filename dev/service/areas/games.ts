@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type Area, found, kept } from '../area.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 
 export type GameKind = 'tictactoe' | 'chess' | 'checkers' | 'battleship' | 'durak'
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type Area, found, kept } from '../area.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 import { chats, summary } from './chats.ts'
 
 interface Group { id: number; name: string; is_collapsed: boolean; chat_ids: string[] }

@@ -1,5 +1,5 @@
 import { type Area, type Call, found, kept } from '../area.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 import { newTurn, text, textOf } from '../turns.ts'
 import { type Chat, chats, makeChat, nextTurnId } from './chats.ts'
 import { fileRecord, storeFile } from './files.ts'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { answer, type Area, found, kept, refuse } from '../area.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 import { bridge, devices } from './devices.ts'
 
 interface ScheduleRun {

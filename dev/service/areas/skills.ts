@@ -1,5 +1,5 @@
 import { type Area, found, kept, refuse } from '../area.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 
 interface Skill { id: number; name: string; description: string; content: string; is_active: boolean }
 

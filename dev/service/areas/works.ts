@@ -1,5 +1,5 @@
 import { type Area, found, kept } from '../area.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 import { fileRecord, files, type StoredFile, storeFile } from './files.ts'
 
 interface Work {

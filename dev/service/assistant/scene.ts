@@ -1,5 +1,5 @@
 import type { Chat } from '../areas/chats.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 import type { Run } from '../run.ts'
 import { type Item, text, type ToolOutput } from '../turns.ts'
 

@@ -1,5 +1,5 @@
 import { fileRecord, storeFile } from '../areas/files.ts'
-import type { Service } from '../index.ts'
+import type { Service } from '../service.ts'
 import { paintLandscape } from '../pictures.ts'
 import { contextOf, type Item, newTurn, text, type Turn } from '../turns.ts'
 import { type Conversation, conversations, olderTopics, type Piece } from './conversations.ts'
