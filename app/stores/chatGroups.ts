@@ -2,10 +2,8 @@ import { defineStore } from 'pinia'
 import { buildApiOptions } from '~/composables/service/requestOptions'
 import { useChatList } from '~/composables/sidebar/useChatList'
 import { useUserState } from '~/composables/service/useUserState'
-import type { ChatSummary } from '~/utils/sidebar/chat-list'
+import type { ChatGroup, ChatSummary } from '~/utils/sidebar/chat-list'
 import { joinRunning } from '~/utils/kit/join-running'
-
-export interface ChatGroup { id: string; name: string; collapsed: boolean; chatIds: string[] }
 
 interface ServerGroup { id: string; name: string; is_collapsed: boolean; chats?: ChatSummary[] }
 

@@ -45,6 +45,27 @@ export async function navigateTo(path: string) {
 
 export function useHead() {}
 export function useSeoMeta() {}
+export function reloadNuxtApp() {}
+
+export function onNuxtReady(begin: () => void) {
+  begin()
+}
+
+export function defineNuxtPlugin<T>(plugin: T): T {
+  return plugin
+}
+
+export function useError() {
+  return useState<unknown>('error')
+}
+
+export function showError(error: unknown) {
+  useError().value = error
+}
+
+export function clearError() {
+  showError(undefined)
+}
 
 export function openRoute(next: Partial<TestRoute>) {
   route.value = { name: 'index', path: '/', fullPath: '/', params: {}, query: {}, ...next }

@@ -1,6 +1,6 @@
 import { useRefusalToast } from '~/composables/service/useRefusalToast'
-import { type ChatGroup, useChatGroupsStore } from '~/stores/chatGroups'
-import type { ChatSummary } from '~/utils/sidebar/chat-list'
+import { useChatGroupsStore } from '~/stores/chatGroups'
+import type { ChatGroup, ChatSummary } from '~/utils/sidebar/chat-list'
 
 const LONGEST_NAME = 100
 

@@ -17,6 +17,9 @@ export interface ChatSummary {
   workspace_id?: string | null
 }
 
+/** Chats that the user keeps together. */
+export interface ChatGroup { id: string; name: string; collapsed: boolean; chatIds: string[] }
+
 /** When each chat was last changed here. An answer that was asked for earlier doesn't know of it yet. */
 export interface LocalChanges {
   /** Name or pin. */
@@ -43,6 +46,11 @@ export function noLocalChanges(): LocalChanges {
 
 export function chatTime(chat: ChatSummary): number {
   return Date.parse(chat.last_activity_at ?? chat.created_at)
+}
+
+/** Made by a task and untouched by the user. */
+export function isTaskChat(chat: ChatSummary): boolean {
+  return chat.schedule != null && !chat.schedule_talked && !chat.is_pinned
 }
 
 /** Lays a fresh first page over the list: what changed here meanwhile stays, what is gone on the service goes. */
@@ -112,9 +120,9 @@ function goneFrom(page: FirstPage, changes: LocalChanges): (chat: ChatSummary) =
     && !changes.touched.has(chat.id)
 }
 
-/** An older run of a task, untouched by the user, gives way to the newer run's chat. */
+/** An older run of a task gives way to the newer run's chat. */
 function isReplacedRun(chat: ChatSummary, tasks: Set<ChatSummary['schedule']>): boolean {
-  return chat.schedule != null && !chat.schedule_talked && !chat.is_pinned && tasks.has(chat.schedule)
+  return isTaskChat(chat) && tasks.has(chat.schedule)
 }
 
 function isSince(times: Map<string, number>, id: string, since: number): boolean {
