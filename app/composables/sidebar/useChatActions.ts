@@ -9,6 +9,7 @@ import type { ChatSummary } from '~/utils/sidebar/chat-list'
 
 const RENAMED_FOR = 400
 
+/** What each design calls these in the log. */
 const LOG = {
   next: { rename: '[next/Sidebar] rename:', pin: '[next/Sidebar] pin:', remove: '[next/Sidebar] remove:' },
   classic: { rename: '[Sidebar] rename chat:', pin: '[NavChat] toggle pin:', remove: '[Sidebar] remove chat:' },
@@ -52,6 +53,7 @@ export function useChatActions() {
     }
   }
 
+  /** Pins the chat, or takes its pin off. */
   async function pin({ id, is_pinned: before }: Pick<ChatSummary, 'id' | 'is_pinned'>): Promise<boolean> {
     const isPinned = !before
     chats.setPinned(id, isPinned)
@@ -71,16 +73,12 @@ export function useChatActions() {
 
   async function remove({ id }: Pick<ChatSummary, 'id'>): Promise<boolean> {
     const isClassic = shell.value === 'classic'
-    try {
-      await $fetch(`/chats/${id}`, buildApiOptions({ method: 'DELETE' }))
-    } catch (failure) {
-      // Deleted elsewhere: that is what the user wants.
-      if (requestStatus(failure) !== 404) {
-        const reason = (failure as { data?: { message?: string } }).data?.message
-        if (isClassic) refuse('Ошибка', LOG.classic.remove, failure, reason)
-        else refuse(t('sidebar.errors.delete'), LOG.next.remove, failure)
-        return false
-      }
+    const failure = await $fetch(`/chats/${id}`, buildApiOptions({ method: 'DELETE' })).then(() => null, (reason: { data?: { message?: string } }) => reason)
+    // Gone already, deleted elsewhere: that is what the user wants.
+    if (failure && requestStatus(failure) !== 404) {
+      if (isClassic) refuse('Ошибка', LOG.classic.remove, failure, failure.data?.message)
+      else refuse(t('sidebar.errors.delete'), LOG.next.remove, failure)
+      return false
     }
     chats.removeChat(id)
     if (isClassic) await chats.refresh()
