@@ -10,6 +10,8 @@ import { Backoff } from './connection/backoff.ts'
 import type { DispatchTool } from './calls.ts'
 import { outcome, startClient, type ClientBench } from './connection/client.fixture.ts'
 import { playCuts } from './connection/cuts.fixture.ts'
+import type { BridgeSocket } from './connection/socket.ts'
+import { StartedCalls, ToolCalls } from './connection/tool-calls.ts'
 import type { JobFinishedEvent } from './device-tools.ts'
 import { fail } from './errors.ts'
 import { testFolder } from './folder.fixture.ts'
@@ -203,6 +205,56 @@ test('file bytes travel in both directions, in chunks that fit, ahead of call an
   expect(sizes).toEqual([[0, 11_928, false], [1, 8072, true]])
   expect(await device.call(call, { file: Buffer.alloc(0) })).toMatchObject({ ok: true })
   expect(device.frames.slice(-2)).toMatchObject([{ type: 'blob.chunk', seq: 0, data: '', last: true }, { type: 'tool.result' }])
+})
+
+test.each([
+  ['too many', 17, 0],
+  ['too large together', 3, 90_000_000],
+])('of files without a call that are %s, the oldest is let go', async (_, count, size) => {
+  const inputs: (number | undefined)[] = []
+  const workspace = await folder()
+  const calls = new ToolCalls({
+    socket: { send: () => true, isOpen: true } as unknown as BridgeSocket,
+    workspaces: new Map([[workspace.id, workspace]]),
+    started: new StartedCalls(),
+    onEvent: () => undefined,
+    dispatchTool: async (_tool, _params, _policy, _workspace, _signal, options) => {
+      inputs.push(options?.input?.length)
+      return outcome(null)
+    },
+  })
+  const data = Buffer.alloc(size).toString('base64')
+  for (let id = 1; id <= count; id++) calls.takeChunk({ v: 1, type: 'blob.chunk', id: String(id), seq: 0, data, last: true })
+  for (const id of [1, 2, count]) await calls.run({ v: 1, type: 'tool.call', id: String(id), timeoutMs: 1000, ...call })
+  expect(inputs).toEqual([undefined, size, size])
+})
+
+test('a service that acknowledges again and again gets nothing twice, and none of its limits cuts the device off', async () => {
+  vi.spyOn(Backoff.prototype, 'next').mockReturnValue(1)
+  const { device, events, service, next, client } = await connected({ workspaces: [await folder()], tools: { dispatchTool: async () => outcome(null) } })
+  await vi.waitFor(() => expect(device.frames).toHaveLength(4))
+  const acknowledge = (limits: object) => device.send({
+    type: 'hello.ack', protocolVersion: 1, deviceId: '1', connectionId: '1', server: { name: '', version: '' },
+    ...bridge(service).greeting, limits: { ...bridge(service).greeting.limits, ...limits },
+  })
+  for (let count = 0; count < 100; count++) acknowledge({})
+  expect(await device.call(call)).toMatchObject({ ok: true })
+  expect(device.frames.slice(4).map(({ type }) => type)).toEqual(['tool.result'])
+  expect(events.filter(({ type }) => type === 'connected')).toHaveLength(1)
+
+  acknowledge({ maxFrameBytes: 1 })
+  const again = next()
+  device.close()
+  await again
+  await vi.waitFor(() => expect(client.connected).toBe(true))
+})
+
+test('a frame that no computer could take ends its connection, not the app', async () => {
+  const { client, next, events } = await connected({ greeting: { maxFrameBytes: 2 ** 40 } })
+  const again = next()
+  client.reconnect()
+  ;(await again).send({ type: 'tool.cancel', reason: 'x'.repeat(65 * 1024 * 1024) })
+  await vi.waitFor(() => expect(events.slice(1)).toMatchObject([{ type: 'connected' }, { type: 'warning' }, { type: 'disconnected' }]), 5000)
 })
 
 test('no secret leaves in a result, a failure or a log line', async () => {

@@ -15,6 +15,8 @@ import { openWorkspace, type Workspace } from './workspace.ts'
 
 const ACK_TIMEOUT_MS = 15_000
 const WATCH_MS = 30_000
+/** More in one piece would be too much for this computer, whatever the service says. */
+const LARGEST_FRAME_BYTES = 64 * 1024 * 1024
 
 /** The server knows a reconnect of the same process by it. */
 export const INSTANCE_ID = ulid()
@@ -222,11 +224,15 @@ export class BridgeClient {
   }
 
   private onAcknowledged(link: Link, { deviceId, heartbeatIntervalMs, limits }: HelloAckMessage): void {
-    clearTimeout(link.ackTimer)
-    link.isAcknowledged = true
     link.calls.maxConcurrent = limits.maxConcurrentCalls
-    link.socket.maxFrameBytes = this.maxFrameBytes = limits.maxFrameBytes
+    link.socket.maxFrameBytes = limits.maxFrameBytes
+    // With less, the next connection might not even hear its acknowledgement.
+    this.maxFrameBytes = Math.min(Math.max(limits.maxFrameBytes, DEFAULT_LIMITS.maxFrameBytes), LARGEST_FRAME_BYTES)
     link.socket.watchSilence(this.options.silenceTimeoutMs ?? 3 * heartbeatIntervalMs)
+    // Said again, it only changes the limits.
+    if (link.isAcknowledged) return
+    link.isAcknowledged = true
+    clearTimeout(link.ackTimer)
     this.backoff.reset()
     link.publisher.start(this.options.workspaceWatchMs ?? WATCH_MS)
     this.jobReports?.onConnected()

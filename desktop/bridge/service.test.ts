@@ -20,6 +20,8 @@ async function startDevice(tools: Partial<DeviceTools> = {}) {
   const paths: string[] = []
   const snapshots: DeviceSnapshot[] = []
   const picked: (string | undefined)[] = []
+  const pickFolder = vi.fn(async () => picked.shift())
+  const notify = vi.fn()
   const createDevice = () => new DeviceService({
     dataDir, runtimeDir: `${dataDir}.runtime`, box, target: service.endpoints.host,
     client: { name: '@vesk-ai/code-linux', version: '1', platform: 'linux-x64' },
@@ -29,8 +31,8 @@ async function startDevice(tools: Partial<DeviceTools> = {}) {
       return fetch(url, init)
     },
     onUpdate: (snapshot) => snapshots.push(snapshot),
-    pickFolder: async () => picked.shift(),
-    notify: () => undefined,
+    pickFolder,
+    notify,
   })
   const device = createDevice()
   onTestFinished(async () => {
@@ -39,7 +41,7 @@ async function startDevice(tools: Partial<DeviceTools> = {}) {
   })
   await device.start()
   const becomes = (status: DeviceStatus) => vi.waitFor(() => expect(device.snapshot().status).toBe(status), 5000)
-  return { device, service, dataDir, paths, snapshots, picked, createDevice, becomes, link: () => device.link(service.userToken!) }
+  return { device, service, dataDir, paths, snapshots, picked, pickFolder, notify, createDevice, becomes, link: () => device.link(service.userToken!) }
 }
 
 test('linking asks for a code, confirms it and fetches the token; the computer comes online and stays linked', async () => {
@@ -144,6 +146,22 @@ test('the assistant asks for a folder, and the user chooses one or none', async 
   expect(await connection.askForFolder()).toMatchObject({ ok: false, reason: 'invalid' })
   expect(await connection.askForFolder()).toMatchObject({ ok: true, workspace: { root } })
   expect([...connection.workspaces.values()]).toMatchObject([{ root }])
+})
+
+test('a service that asks for folders without end gets one notice and few dialogs', async () => {
+  const { service, pickFolder, notify, becomes, link } = await startDevice()
+  await link()
+  await becomes('online')
+  const connection = await connectedDevice(service)
+  const dialog = Promise.withResolvers<undefined>()
+  pickFolder.mockReturnValueOnce(dialog.promise)
+  const answers = Array.from({ length: 300 }, () => connection.askForFolder())
+  await answers[299]
+  expect([notify.mock.calls.length, pickFolder.mock.calls.length]).toEqual([1, 1])
+  dialog.resolve(undefined)
+  expect(new Set((await Promise.all(answers)).map(({ reason }) => reason))).toEqual(new Set(['declined']))
+  for (let count = 0; count < 10; count++) await connection.askForFolder()
+  expect([notify.mock.calls.length, pickFolder.mock.calls.length]).toEqual([1, 3])
 })
 
 test('a revoked device asks for a new link, and gets one', async () => {

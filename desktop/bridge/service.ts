@@ -13,6 +13,9 @@ import { openWorkspaces, workspaceId } from './workspace.ts'
 
 export const MAX_RECENT = 20
 const GIT_FACTS_MS = 5000
+/** Who has been refused a folder so often gets no question for a while. */
+const MAX_REFUSALS = 3
+const REFUSAL_REST_MS = 10 * 60_000
 
 export interface DeviceServiceOptions {
   dataDir: string
@@ -46,6 +49,8 @@ export class DeviceService {
   private folderChanges = 0
   private recent: RecentCall[] = []
   private isDialogOpen = false
+  /** When the user last refused the assistant a folder. */
+  private refusals: number[] = []
 
   constructor(options: DeviceServiceOptions) {
     this.options = options
@@ -194,9 +199,15 @@ export class DeviceService {
   /** The assistant asked for a folder through the service. The client opens and announces it itself. */
   async askWorkspace(): Promise<WorkspaceAnswer> {
     const asking = this.client
-    this.options.notify('Ассистент просит выбрать папку')
+    this.refusals = this.refusals.filter((at) => Date.now() - at < REFUSAL_REST_MS)
+    if (this.isDialogOpen || this.refusals.length >= MAX_REFUSALS) return { reason: 'declined' }
+    if (!this.refusals.length) this.options.notify('Ассистент просит выбрать папку')
     const dir = await this.pick('Ассистент просит доступ к папке — выберите её')
-    if (dir === undefined) return { reason: 'declined' }
+    if (dir === undefined) {
+      this.refusals.push(Date.now())
+      return { reason: 'declined' }
+    }
+    this.refusals = []
     try {
       const root = await this.store.addRoot(dir)
       this.folderChanges++

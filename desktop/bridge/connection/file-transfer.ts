@@ -4,6 +4,8 @@ import type { BridgeSocket } from './socket.ts'
 
 /** What a frame needs around the Base64 text of a chunk. */
 const ENVELOPE_BYTES = 4096
+/** What each chunk costs beside its bytes: a file may come in millions of empty ones. */
+const CHUNK_OVERHEAD_BYTES = 1024
 
 /** The bytes that the service sends ahead of a call. A broken transfer is told to its call, nobody else. */
 export class IncomingFile {
@@ -24,6 +26,11 @@ export class IncomingFile {
     this.isComplete = last
   }
 
+  /** What it takes until its call comes. */
+  get memory(): number {
+    return this.size + this.chunks.length * CHUNK_OVERHEAD_BYTES
+  }
+
   /** Why the bytes can't be used, once the call is there. */
   get failure(): string | undefined {
     return this.error ?? (this.isComplete ? undefined : 'Файл передан не полностью')
@@ -39,6 +46,7 @@ export class IncomingFile {
   private break(error: string): void {
     this.error = error
     this.chunks = []
+    this.size = 0
   }
 }
 

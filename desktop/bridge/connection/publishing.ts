@@ -41,9 +41,8 @@ export class Publisher {
     this.sentRules.delete(id)
   }
 
-  /** The connection is acknowledged, perhaps again. */
+  /** The connection is acknowledged. */
   start(watchMs: number): void {
-    this.sentRules.clear()
     const { workspaces } = this.options
     // Folders that were added while the greeting was on its way.
     for (const workspace of workspaces.values()) if (!this.sentVcs.has(workspace.id)) void this.announce(workspace)
@@ -89,7 +88,6 @@ export class Publisher {
   }
 
   private watch(watchMs: number): void {
-    clearTimeout(this.timer)
     this.timer = setTimeout(async () => {
       const folders = [...this.options.workspaces.values()]
       for (const folder of folders) await this.followUp(folder)

@@ -25,10 +25,13 @@ interface ToolCallsOptions {
 }
 
 const MAX_MESSAGE_CHARS = 2000
+/** No tool's name is longer; the list of recent calls keeps what it shows. */
+const MAX_NAME_CHARS = 100
 const LONGEST_TIMER_MS = 2 ** 31 - 1
 const REMEMBERED_CALLS = 1000
-/** Files that wait for their call. The oldest one's call will not come any more. */
+/** Files that wait for their call. Beyond that, the oldest one's call will not come any more. */
 const MAX_WAITING_FILES = 16
+const MAX_WAITING_BYTES = 2 * DEFAULT_LIMITS.maxImportBytes
 /** A tool that hangs, as on a lost network drive, doesn't heed its abort: the call is answered without it. */
 const ABORT_GRACE_MS = 5000
 
@@ -53,8 +56,10 @@ export class ToolCalls {
   takeChunk(chunk: BlobChunkMessage): void {
     const file = this.incoming.get(chunk.id) ?? new IncomingFile()
     this.incoming.set(chunk.id, file)
-    if (this.incoming.size > MAX_WAITING_FILES) this.incoming.delete(this.incoming.keys().next().value!)
     file.take(chunk)
+    while (this.incoming.size > MAX_WAITING_FILES || this.waitingBytes > MAX_WAITING_BYTES) {
+      this.incoming.delete(this.incoming.keys().next().value!)
+    }
   }
 
   async run(message: ToolCallMessage): Promise<void> {
@@ -63,7 +68,7 @@ export class ToolCalls {
     this.incoming.delete(id)
     if (this.options.started.has(id)) return
     const workspace = this.resolveWorkspace(context.workspaceId)
-    const record: CallRecord = { id, tool, summary: summarizeCall(tool, params), workspace: 'root' in workspace ? workspace.name : '' }
+    const record: CallRecord = { id, tool: tool.slice(0, MAX_NAME_CHARS), summary: summarizeCall(tool, params), workspace: 'root' in workspace ? workspace.name : '' }
 
     if (file?.failure) return this.refuse(record, protocolError('internal', file.failure))
     if (this.running.size >= this.maxConcurrent) return this.refuse(record, protocolError('busy', 'Превышена конкурентность вызовов на устройстве'))
@@ -108,6 +113,10 @@ export class ToolCalls {
       call.abort()
     }
     this.incoming.clear()
+  }
+
+  private get waitingBytes(): number {
+    return this.incoming.values().reduce((sum, { memory }) => sum + memory, 0)
   }
 
   private resolveWorkspace(id: string | undefined): Workspace | ProtocolError {

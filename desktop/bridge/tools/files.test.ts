@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { chmod, readdir, readFile, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { connectedFolder, inTurnOf } from '../device.fixture.ts'
 import { FileChangedError, writeFileAtomic } from '../files/atomic-write.ts'
@@ -142,6 +143,21 @@ test('a file goes to the chat and comes back', async () => {
   await expect(save('new')).rejects.toMatchObject({ message: 'По этому пути лежит папка' })
   await expect(save('new/..')).rejects.toMatchObject({ code: 'invalid_params' })
   expect(await readFile(join(root, 'new/a.bin'))).toEqual(bytes)
+})
+
+test.each([
+  ['import_file', { path: 'a.txt' }],
+  ['read_file', { path: 'a.txt' }],
+  ['search_files', { pattern: 'a' }],
+])('%s that is cancelled at any moment is answered, and nothing fails behind it', async (tool, params) => {
+  const { dispatch } = await connectedFolder({ 'a.txt': 'a'.repeat(100_000) })
+  for (let turns = 0; turns < 20; turns++) {
+    const cancelling = new AbortController()
+    const answer = dispatch(tool, params, { signal: cancelling.signal }).then(() => 'done', ({ code }) => code)
+    for (let turn = 0; turn < turns; turn++) await setImmediate()
+    cancelling.abort()
+    expect(['done', 'cancelled']).toContain(await answer)
+  }
 })
 
 test('a directory that turns into a link after the check leads nowhere', async () => {

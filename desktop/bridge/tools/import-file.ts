@@ -15,10 +15,8 @@ export const importFile: RunTool<'import_file'> = async ({ path }, context) => {
   let content: Buffer
   try {
     checkSize(Number(stats.size))
-    // It may grow meanwhile: one byte over the limit is enough to know.
-    const pieces: Buffer[] = []
-    for await (const piece of handle.createReadStream({ end: limit, signal: context.signal, autoClose: false })) pieces.push(piece)
-    content = Buffer.concat(pieces)
+    content = await handle.readFile({ signal: context.signal })
+    // It may have grown meanwhile.
     checkSize(content.length)
   } finally {
     await handle.close()
