@@ -5,7 +5,7 @@ import { command, emit } from './commands.ts'
 import { deviceBusy } from './device.ts'
 import { feedUpdater } from './feed-updater.ts'
 import { APP_VERSION, VESK_ENDPOINTS } from './identity.ts'
-import { getMainWindow, markQuitting, unmarkQuitting } from './main-window.ts'
+import { getMainWindow, markQuitting, stayOpen } from './main-window.ts'
 import { readRelaunchMark, takeRelaunchMark } from './relaunch-mark.ts'
 import type { RelaunchMode } from './relaunch-mark.ts'
 import { relaunchFile, Updates } from './updates.ts'
@@ -20,18 +20,24 @@ export function startUpdates(): void {
     packageKind,
     version: APP_VERSION,
     dataFolder: app.getPath('userData'),
-    packages: feedUpdater(join(app.getAppPath(), 'app-update.yml'), packageKind !== 'deb'),
+    packages: feedUpdater(join(app.getAppPath(), 'app-update.yml'), packageKind),
     isWindowVisible: () => getMainWindow()?.isVisible() ?? false,
     isDeviceBusy: deviceBusy,
     markQuitting,
-    unmarkQuitting,
+    stayOpen: (mode) => stayOpen(mode === 'tray'),
     onChange: (state) => emit('updates://state', state),
   })
+  app.on('will-quit', () => updates?.finish())
 }
 
-/** The user stayed when an install wanted to quit. */
+/** The app quits for an update that nobody asked for. */
+export function isQuietUpdate(): boolean {
+  return updates?.isQuiet ?? false
+}
+
+/** An install wanted to quit, but the page has unfinished work. */
 export function putOffUpdate(): void {
-  updates?.putOff()
+  updates?.stay()
 }
 
 /** Whether an update is putting this process in the place of one that still closes. */

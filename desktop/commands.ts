@@ -14,9 +14,13 @@ export function command(name: string, handler: CommandHandler): void {
   handlers.set(name, handler)
 }
 
-/** Tells the interface; lost while there is no window to hear it. */
+/** Tells the interface; lost while there is no window to hear it, or its page has just crashed. */
 export function emit(event: string, payload: unknown = null): void {
-  sendEvent?.(event, payload)
+  try {
+    sendEvent?.(event, payload)
+  } catch (error) {
+    console.error(`[vesk] событие ${event} не дошло`, error)
+  }
 }
 
 export function stringArg(args: CommandArgs, key: string): string {

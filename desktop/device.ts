@@ -65,12 +65,16 @@ async function ready(): Promise<DeviceService> {
   return service
 }
 
+/** A locked key store asks for its password: nothing here may wait for that but the device link. */
 const box: Seal = {
-  encrypt(text) {
-    if (!safeStorage.isEncryptionAvailable()) throw new Error('Связка ключей недоступна — токен устройства негде сохранить')
-    return safeStorage.encryptString(text).toString('base64')
+  async encrypt(text) {
+    if (!await safeStorage.isAsyncEncryptionAvailable()) throw new Error('Связка ключей недоступна — токен устройства негде сохранить')
+    return (await safeStorage.encryptStringAsync(text)).toString('base64')
   },
-  decrypt: (sealed) => safeStorage.decryptString(Buffer.from(sealed, 'base64')),
+  async decrypt(sealed) {
+    const { result } = await safeStorage.decryptStringAsync(Buffer.from(sealed, 'base64'))
+    return result
+  },
 }
 
 /** Companies have certificates of their own, which the user's system knows and our runtime does not. */

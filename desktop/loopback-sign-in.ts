@@ -58,7 +58,7 @@ export function resultFrom(query: URLSearchParams): OAuthResult {
 
 function listen(server: Server): Promise<void> {
   return new Promise((resolve, reject) => {
-    server.once('error', reject)
+    server.on('error', reject)
     server.once('close', () => reject(new Error('вход начат заново')))
     server.listen(0, '127.0.0.1', resolve)
   })

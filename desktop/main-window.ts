@@ -15,6 +15,7 @@ const SAVE_DELAY_MS = 500
 const CRASH_PAUSE_MS = 60_000
 
 let mainWindow: BrowserWindow | null = null
+let mainOptions: MainWindowOptions
 let isRevealPending = false
 let isQuitting = false
 let isMaximizedOnShow = false
@@ -25,11 +26,15 @@ export interface MainWindowOptions {
   /** A link of the page that would have opened a new window on an address of the app. */
   onNavigate: (path: string) => void
   onCopyLink: (path: string) => void
-  /** The page had unfinished work, and the user would rather not quit. */
+  /** The app quits without anybody having asked for it: a page with unfinished work just stays. */
+  mustNotAsk: () => boolean
+  /** The page had unfinished work, and the app does not quit. */
   onStay: () => void
 }
 
-export function createMainWindow({ hidden, onNavigate, onCopyLink, onStay }: MainWindowOptions): void {
+export function createMainWindow(options: MainWindowOptions): void {
+  const { hidden, onNavigate, onCopyLink } = options
+  mainOptions = options
   const state = savedState()
   const window = new BrowserWindow({
     show: false,
@@ -49,23 +54,26 @@ export function createMainWindow({ hidden, onNavigate, onCopyLink, onStay }: Mai
     },
   })
   mainWindow = window
-  window.on('closed', () => { mainWindow = null })
+  window.on('closed', () => {
+    mainWindow = null
+    // The page can close itself, and the `close` event never hears of it.
+    if (!isQuitting) stayOpen(true)
+  })
 
   // Not now: that would also show the window, before it has painted.
   isMaximizedOnShow = state?.maximized === true
   rememberState(window)
   hideInsteadOfClosing(window)
   keepToTheApp(window, onNavigate)
-  askBeforeLeaving(window, onStay)
+  askBeforeLeaving(window, options)
   reloadAfterCrash(window)
   attachContextMenu(window, { internalPath, onCopyLink })
 
   window.loadURL(DEV_SERVER || APP_URL).catch((error: unknown) => console.error('[vesk] страница не открылась', error))
   if (DEV_SERVER) window.webContents.openDevTools({ mode: 'detach' })
 
-  if (hidden) return
-  isRevealPending = true
-  setTimeout(onAppReady, REVEAL_FALLBACK_MS)
+  isRevealPending = !hidden
+  if (!hidden) setTimeout(onAppReady, REVEAL_FALLBACK_MS)
 }
 
 export function getMainWindow(): BrowserWindow | null {
@@ -95,8 +103,13 @@ function reveal(): void {
 }
 
 export function markQuitting(): void { isQuitting = true }
-export function unmarkQuitting(): void { isQuitting = false }
 export function isQuittingNow(): boolean { return isQuitting }
+
+/** The app lives on, and so it has a window, if only in the tray. */
+export function stayOpen(hidden: boolean): void {
+  isQuitting = false
+  if (!getMainWindow()) createMainWindow({ ...mainOptions, hidden })
+}
 
 /** Only the main window's own page may give commands: no frame inside it and no other window. */
 export function isAppFrame(frame: WebFrameMain | null): boolean {
@@ -161,23 +174,40 @@ function keepToTheApp(window: BrowserWindow, onNavigate: (path: string) => void)
   })
 }
 
-/** A page that has unfinished work would otherwise refuse a reload or quit without a word. */
-function askBeforeLeaving(window: BrowserWindow, onStay: () => void): void {
-  window.webContents.on('will-prevent-unload', (event) => {
+/**
+ * A page that has unfinished work would otherwise refuse a reload or quit without a word. Whether it may go has to be
+ * said at once, and a person takes longer: so it stays, and what was wanted happens again after a yes.
+ */
+function askBeforeLeaving(window: BrowserWindow, { mustNotAsk, onStay }: MainWindowOptions): void {
+  let mayLeave = false
+  let isAsking = false
+  const stay = () => {
+    isQuitting = false
+    onStay()
+  }
+  const ask = async () => {
+    isAsking = true
     // The question hangs on the window, which may wait in the tray.
     showMainWindow()
-    const choice = dialog.showMessageBoxSync(window, {
+    const { response } = await dialog.showMessageBox(window, {
       type: 'question',
       message: 'Прервать начатое?',
       detail: 'В окне ещё идёт работа, например скачивание файлов. Если продолжить, она прервётся.',
       buttons: ['Прервать', 'Остаться'],
       defaultId: 1,
       cancelId: 1,
-    })
+    }).finally(() => { isAsking = false })
+    if (response !== 0) return stay()
+    mayLeave = true
+    if (isQuitting) app.quit()
+    else getMainWindow()?.webContents.reload()
+  }
+  window.webContents.on('did-finish-load', () => { mayLeave = false })
+  window.webContents.on('will-prevent-unload', (event) => {
     // To prevent this event is to let the page go.
-    if (choice === 0) return event.preventDefault()
-    unmarkQuitting()
-    onStay()
+    if (mayLeave) event.preventDefault()
+    else if (mustNotAsk()) stay()
+    else if (!isAsking) void ask()
   })
 }
 

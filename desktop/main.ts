@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { app, ipcMain, session } from 'electron'
 import { buildAppMenu } from './app-menu.ts'
 import { isAppOrigin } from './app-origin.ts'
-import { putOffUpdate, relaunchMode, startUpdates } from './app-updates.ts'
+import { isQuietUpdate, putOffUpdate, relaunchMode, startUpdates } from './app-updates.ts'
 import { openedAtLogin } from './autostart.ts'
 import { emit, setupIpc } from './commands.ts'
 import { startDevice, stopDevice } from './device.ts'
@@ -18,6 +18,7 @@ import './saved-files.ts'
 import { registerAppScheme, serveApp } from './scheme.ts'
 import { setupServices } from './services.ts'
 import { isOnlyInstance } from './single-instance.ts'
+import { surviveFailures } from './survive-failures.ts'
 import './system.ts'
 import { createTray, setTrayStatus } from './tray.ts'
 
@@ -40,6 +41,7 @@ if (await isOnlyInstance()) {
 
 /** Each command was registered as its module loaded, so the page never calls one that isn't there yet. */
 function start(): void {
+  surviveFailures()
   serveApp(join(app.getAppPath(), '.output', 'public'))
   setupPermissions(isAppOrigin)
   setupIpc(ipcMain, isAppFrame, (event, payload) => getMainWindow()?.webContents.send('vesk:event', event, payload))
@@ -53,6 +55,7 @@ function start(): void {
     hidden: startsHidden(),
     onNavigate: (path) => emit('app://navigate', path),
     onCopyLink: (path) => emit('app://copy-link', path),
+    mustNotAsk: isQuietUpdate,
     onStay: putOffUpdate,
   })
   if (process.platform === 'darwin') setupQuick()
@@ -60,6 +63,8 @@ function start(): void {
   if (process.platform === 'linux') session.defaultSession.setSpellCheckerLanguages(['ru', 'en-US'])
 
   app.on('activate', showMainWindow)
+  // Unheard, it would end the app, which goes on in the tray.
+  app.on('window-all-closed', () => {})
   app.on('before-quit', markQuitting)
   // Not before every window has closed: a user who then stays keeps the link.
   app.on('will-quit', stopDevice)

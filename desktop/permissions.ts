@@ -1,16 +1,19 @@
 import { session, systemPreferences } from 'electron'
 import type { MediaAccessPermissionRequest } from 'electron'
 
-/** The app's own pages may write to the clipboard and, if the system agrees, hear the microphone. Nobody may do more. */
+/** What the app's own pages may do without a question. */
+const GRANTED = ['clipboard-sanitized-write', 'fullscreen']
+
+/** Beyond that they may hear the microphone, if the system agrees. Nobody else may do anything. */
 export function setupPermissions(isAppOrigin: (url: string) => boolean): void {
   session.defaultSession.setPermissionRequestHandler((_, permission, answer, details) => {
     if (!isAppOrigin(details.requestingUrl)) return answer(false)
-    if (permission === 'clipboard-sanitized-write') return answer(true)
+    if (GRANTED.includes(permission)) return answer(true)
     if (permission !== 'media' || !isOnlyAudio(details as MediaAccessPermissionRequest)) return answer(false)
     askForMicrophone().then(answer, () => answer(false))
   })
   session.defaultSession.setPermissionCheckHandler((_, permission, origin) =>
-    isAppOrigin(origin) && (permission === 'media' || permission === 'clipboard-sanitized-write'))
+    isAppOrigin(origin) && (permission === 'media' || GRANTED.includes(permission)))
 }
 
 function isOnlyAudio({ mediaTypes = [] }: MediaAccessPermissionRequest): boolean {

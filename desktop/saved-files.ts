@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { app, dialog, shell } from 'electron'
-import type { BrowserWindow } from 'electron'
+import type { BrowserWindow, SaveDialogOptions } from 'electron'
 import { command, stringArg } from './commands.ts'
 import { cleanFileName, extensionFilter } from './file-names.ts'
 import { getMainWindow } from './main-window.ts'
@@ -13,10 +13,12 @@ export async function saveFile(window: BrowserWindow | null, name: unknown, data
   const bytes = data instanceof ArrayBuffer ? new Uint8Array(data) : data
   if (!(bytes instanceof Uint8Array)) throw new Error('содержимое файла не пришло')
   const fileName = cleanFileName(name)
-  const options = {
+  const options: SaveDialogOptions = {
     title: 'Сохранить файл',
     defaultPath: join(app.getPath('downloads'), fileName),
     filters: extensionFilter(fileName),
+    // Linux replaces a file without a word otherwise.
+    properties: ['showOverwriteConfirmation'],
   }
   const { canceled, filePath } = await (window ? dialog.showSaveDialog(window, options) : dialog.showSaveDialog(options))
   if (canceled || !filePath) return null

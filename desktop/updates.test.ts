@@ -25,7 +25,8 @@ function start(packageKind: PackageKind = 'appimage', isSupported = true) {
   const packages = {
     check: vi.fn(async (): Promise<string | null> => '2026.1121.0'),
     download: vi.fn(async (onProgress: (fraction: number) => void) => onProgress(1.2)),
-    install: vi.fn((): Error | undefined => undefined),
+    install: vi.fn((_onFailure: (failure: Error) => void) => {}),
+    finish: vi.fn(),
   }
   const seen: string[] = []
   const updates = new Updates({
@@ -33,7 +34,7 @@ function start(packageKind: PackageKind = 'appimage', isSupported = true) {
     isWindowVisible: () => device.isVisible,
     isDeviceBusy: () => device.isBusy,
     markQuitting: () => { device.isQuitting = true },
-    unmarkQuitting: () => { device.isQuitting = false },
+    stayOpen: () => { device.isQuitting = false },
     onChange: ({ status, progress }) => seen.push(progress === null ? status : `${status} ${progress}`),
   })
   return { updates, device, packages, seen }
@@ -103,7 +104,7 @@ test('a deb asks for its password only while the window shows, and pauses after 
   expect(() => updates.installIdle()).toThrow(asksLater)
 
   device.isVisible = true
-  packages.install.mockReturnValueOnce(new Error('Request dismissed'))
+  packages.install.mockImplementationOnce((onFailure) => onFailure(new Error('Request dismissed')))
   updates.installIdle()
   expect(updates.state).toMatchObject({ status: 'ready', error: 'Обновление не установлено: не введён пароль администратора' })
   expect([device.isQuitting, takeRelaunchMark(relaunchFile(dataFolder))]).toEqual([false, undefined])
@@ -113,22 +114,36 @@ test('a deb asks for its password only while the window shows, and pauses after 
   expect(packages.install).toHaveBeenCalledTimes(2)
 })
 
-test('an install that cannot begin leaves the app as it was', async () => {
-  const { updates, device, packages } = start()
+test.each<[string, (bench: ReturnType<typeof start>) => void, string]>([
+  ['the user stays', ({ updates }) => updates.stay(), 'Обновление не установлено: в окне ещё идёт работа'],
+  ['the system refuses it later', ({ packages }) => packages.install.mock.lastCall![0](new Error('EACCES: permission denied')), 'AppImage'],
+])('an install that does not happen, as %s, can be done again', async (_, hinder, reason) => {
+  const bench = start()
+  const { updates, device, packages } = bench
   await updates.check()
-  packages.install.mockReturnValueOnce(new Error('EACCES: permission denied'))
   updates.install('window')
+  updates.install('window')
+  expect(packages.install).toHaveBeenCalledTimes(1)
+  hinder(bench)
   expect(device.isQuitting).toBe(false)
-  expect(updates.state).toMatchObject({ status: 'ready', error: expect.stringContaining('AppImage') })
+  expect(updates.state).toMatchObject({ status: 'ready', version: '2026.1121.0', error: expect.stringContaining(reason) })
+  expect(takeRelaunchMark(relaunchFile(dataFolder))).toBe(undefined)
+  updates.finish()
+  updates.install('window')
+  updates.finish()
+  expect(packages.finish.mock.calls).toEqual([[false], [true]])
 })
 
-test('a user who stays has no update under way, and no later start comes back for it', async () => {
-  const { updates } = start()
-  await updates.check()
-  updates.install('tray')
-  updates.putOff()
-  expect(updates.state).toMatchObject({ status: 'idle', version: null })
-  expect(takeRelaunchMark(relaunchFile(dataFolder))).toBe(undefined)
+test('a quiet install that the page refuses waits before it tries again', async () => {
+  const { updates, device, packages } = start()
+  device.isVisible = false
+  packages.install.mockImplementation(() => {
+    expect(updates.isQuiet).toBe(true)
+    updates.stay()
+  })
+  await pass(10)
+  expect(packages.install.mock.calls.length).toBeGreaterThan(1)
+  expect(packages.install.mock.calls.length).toBeLessThan(5)
 })
 
 test('a build without a feed says so', async () => {

@@ -28,8 +28,10 @@ export interface PackageUpdater {
   /** The newer version that the feed offers, or null. */
   check(): Promise<string | null>
   download(onProgress: (fraction: number) => void): Promise<void>
-  /** Quits, installs and starts anew; gives the failure if it can't even begin. */
-  install(): Error | undefined
+  /** Installs what was fetched and quits the app. Whatever hinders it, now or later, is told to `onFailure`. */
+  install(onFailure: (failure: Error) => void): void
+  /** The app is quitting, and nothing can keep it any more. */
+  finish(startsAnew: boolean): void
 }
 
 export interface UpdatesHost {
@@ -41,7 +43,8 @@ export interface UpdatesHost {
   isWindowVisible(): boolean
   isDeviceBusy(): boolean
   markQuitting(): void
-  unmarkQuitting(): void
+  /** The app lives on, and its window has to hide again instead of closing for good. */
+  stayOpen(mode: RelaunchMode): void
   onChange(state: UpdatesState): void
 }
 
@@ -66,6 +69,7 @@ export class Updates {
   #hiddenSince: number | null = null
   #isChecking = false
   #passwordDeniedAt = 0
+  #installing: { mode: RelaunchMode; isAsked: boolean } | null = null
 
   constructor(host: UpdatesHost) {
     this.#host = host
@@ -93,7 +97,7 @@ export class Updates {
 
   async check(): Promise<UpdatesState> {
     if (!this.state.supported) throw new Error('У этой сборки нет канала обновлений')
-    if (this.#isChecking) return this.state
+    if (this.#isChecking || this.#installing) return this.state
     this.#isChecking = true
     try {
       await this.#fetchNewer()
@@ -108,24 +112,14 @@ export class Updates {
     return this.state
   }
 
-  install(mode: RelaunchMode): void {
+  install(mode: RelaunchMode, isAsked = true): void {
+    if (this.#installing) return
     if (!this.#ready) throw new Error('Обновление ещё не скачано')
+    this.#installing = { mode, isAsked }
     writeRelaunchMark(this.#markFile, mode)
     this.#change({ status: 'installing' })
     this.#host.markQuitting()
-    const failure = this.#host.packages.install()
-    if (!failure) return
-
-    // The app lives on, so its window must hide again instead of closing for good.
-    this.#host.unmarkQuitting()
-    removeRelaunchMark(this.#markFile)
-    const isPasswordRefused = this.#host.packageKind === 'deb'
-    if (isPasswordRefused) this.#passwordDeniedAt = Date.now()
-    else console.error('[updates]', failure)
-    this.#change({
-      status: 'ready',
-      error: isPasswordRefused ? 'Обновление не установлено: не введён пароль администратора' : describeUpdateError(failure, this.#host.packageKind),
-    })
+    this.#host.packages.install((failure) => this.#fail(failure))
   }
 
   /** Asked by the interface when nobody is at work in it. */
@@ -136,23 +130,49 @@ export class Updates {
     if (!this.state.quiet && (!isVisible || wasJustRefused)) {
       throw new Error('Обновление ставится с паролем администратора — спросим, когда окно будет на экране')
     }
-    this.install(isVisible ? 'window' : 'tray')
+    this.install(isVisible ? 'window' : 'tray', false)
   }
 
-  /** The app did not quit for an install. The new version stands all the same, and runs from the next start on. */
-  putOff(): void {
-    if (this.state.status !== 'installing') return
+  /** The app quits for an install that nobody asked for: no reason to disturb anybody. */
+  get isQuiet(): boolean {
+    return this.#installing?.isAsked === false
+  }
+
+  /** The page has unfinished work, and the app does not quit. */
+  stay(): void {
+    this.#putOff('Обновление не установлено: в окне ещё идёт работа')
+  }
+
+  /** The app quits. */
+  finish(): void {
+    // The user may have thought about it for longer than the first mark counts.
+    if (this.#installing) writeRelaunchMark(this.#markFile, this.#installing.mode)
+    this.#host.packages.finish(this.#installing !== null)
+  }
+
+  #fail(failure: Error): void {
+    if (!this.#installing) return
+    const isPasswordRefused = this.#host.packageKind === 'deb'
+    if (isPasswordRefused) this.#passwordDeniedAt = Date.now()
+    this.#putOff(isPasswordRefused ? 'Обновление не установлено: не введён пароль администратора' : describeUpdateError(failure, this.#host.packageKind))
+  }
+
+  #putOff(reason: string): void {
+    if (!this.#installing) return
+    const { mode } = this.#installing
+    this.#installing = null
+    this.#hiddenSince = null
     removeRelaunchMark(this.#markFile)
-    this.#ready = null
-    this.#change(this.#rest('idle'))
+    this.#host.stayOpen(mode)
+    this.#change({ status: 'ready', error: reason })
   }
 
   async #tick(): Promise<void> {
     this.#hiddenSince = this.#host.isWindowVisible() ? null : this.#hiddenSince ?? Date.now()
-    if (!this.state.auto || this.state.status === 'installing') return
+    if (!this.state.auto || this.#installing) return
     if (Date.now() >= this.#nextCheck) await this.check()
     const isLongHidden = this.#hiddenSince !== null && Date.now() - this.#hiddenSince >= QUIET_AFTER_HIDDEN_MS
-    if (this.state.quiet && this.#ready && isLongHidden && !this.#isChecking && !this.#host.isDeviceBusy()) this.install('tray')
+    if (this.state.quiet && this.#ready && isLongHidden && !this.#isChecking && !this.#host.isDeviceBusy()) this.install('tray', false)
   }
 
   async #fetchNewer(): Promise<void> {

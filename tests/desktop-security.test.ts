@@ -38,6 +38,17 @@ test('every window is closed to what a page could bring in', async ({ window }) 
   expect([await offered(quick, 'veskDesktop'), await offered(quick, 'veskQuick')]).toEqual([[], ['submit', 'hide', 'resize', 'onShow']])
 })
 
+test('only the app itself may use the microphone, the clipboard and the full screen', async ({ window }) => {
+  const asked = [
+    { permission: 'fullscreen' }, { permission: 'clipboard-sanitized-write' }, { permission: 'media', mediaTypes: ['audio'] },
+    { permission: 'media', mediaTypes: ['audio', 'video'] }, { permission: 'geolocation' },
+  ]
+  const answers = (url: string) => Promise.all(asked.map(async (question) => Object.values(await window.desktop.askPermission(url, question))))
+  const yes = [true, true]
+  expect(await answers('app://vesk/chat/5')).toEqual([yes, yes, yes, [true, false], [false, false]])
+  for (const stranger of [OUTSIDE, 'quick://ask/', 'about:srcdoc']) expect((await answers(stranger)).flat()).not.toContain(true)
+})
+
 test('no window leaves the app or opens another one', async ({ window }) => {
   await window.gotoEmptyPage()
   const places = await window.heard('app://navigate')

@@ -12,7 +12,7 @@ const isShown = async (window: AppWindow) => {
   return main!.isVisible && !main!.isMinimized
 }
 
-test('the page commands the host, a frame inside it does not', async ({ window }) => {
+test('the page commands the host, a frame inside it and a foreign page do not', async ({ window, service }) => {
   await expect(window.invoke('nope')).rejects.toThrow('Команда nope не поддерживается этой версией приложения')
 
   const inFrame = await window.page.evaluate(async () => {
@@ -23,6 +23,21 @@ test('the page commands the host, a frame inside it does not', async ({ window }
     return frame.contentWindow!.veskDesktop!.invoke('app_info').catch((error: unknown) => error)
   })
   expect(inFrame).toBe('Команда не от приложения')
+
+  // Nothing leads there, but the bridge object would be there too.
+  await window.page.goto(service.url)
+  await expect(window.invoke('app_info')).rejects.toThrow('Команда не от приложения')
+})
+
+test('the app outlives a failure that nobody took care of, and a page that closes itself', async ({ window }) => {
+  await window.desktop.breakSomething()
+  expect(await window.invoke('app_info')).toMatchObject({ contour: 'local' })
+
+  await expect.poll(() => isShown(window)).toBe(true)
+  await window.page.close()
+  await expect.poll(() => isShown(window)).toBe(false)
+  await window.desktop.clickTray('Открыть Vesk Ai')
+  expect(await isShown(window)).toBe(true)
 })
 
 test('closing hides the window; a second start, the tray and a notification bring it back', async ({ window }) => {
@@ -85,7 +100,7 @@ test('a file is saved where the user says, and only a saved one is shown', async
   expect(await save()).toBe(path)
   expect(data.equals(await readFile(path))).toBe(true)
   const [dialog] = await window.desktop.dialogs()
-  expect(dialog!.options).toMatchObject({ title: 'Сохранить файл', defaultPath: join(window.home, 'Downloads', '_.._etc_passwd') })
+  expect(dialog!.options).toMatchObject({ title: 'Сохранить файл', defaultPath: join(window.home, 'Downloads', '_.._etc_passwd'), properties: ['showOverwriteConfirmation'] })
 
   await window.invoke('reveal_file', { path })
   await expect(window.invoke('reveal_file', { path: '/etc/passwd' })).rejects.toThrow('Файл не из этого приложения')
@@ -147,10 +162,7 @@ test('menus act, and a page with unfinished work is left only when the user agre
   expect(await isShown(window)).toBe(true)
   expect(await opened()).toEqual([null])
 
-  // The host answers, not the test's own driver.
-  window.page.on('dialog', () => {})
-  await window.page.evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()))
-  await window.page.mouse.click(10, 10)
+  await window.startUnfinishedWork()
   await window.desktop.closeWindow()
   await window.desktop.clickTray('Выйти')
   await expect.poll(async () => (await window.desktop.dialogs()).length).toBe(1)

@@ -4,7 +4,7 @@ import type { AppWindow } from './support/app-window.ts'
 const SHORTCUT = 'Alt+Space'
 
 // Only a Mac has the panel.
-test.use({ shell: { platform: 'darwin' } })
+test.use({ shell: { platform: 'darwin', hasBridgeInSubFrames: true } })
 
 async function findPanel(window: AppWindow) {
   await window.gotoEmptyPage()
@@ -22,6 +22,13 @@ test('a question asked over other programs opens a new chat', async ({ window })
   expect(await state()).toMatchObject({ isVisible: true, isFocused: true, bounds: { x: 620, y: 238, width: 680, height: 84 } })
   await expect(field).toBeFocused()
 
+  // Only the panel itself may ask.
+  await panel.evaluate(() => {
+    const frame = document.body.appendChild(document.createElement('iframe'))
+    const { veskQuick } = frame.contentWindow as unknown as { veskQuick: { submit(text: string): void } }
+    veskQuick.submit('Из чужой рамки')
+    frame.remove()
+  })
   await field.fill('   ')
   await field.press('Enter')
   expect((await state()).isVisible).toBe(true)

@@ -10,8 +10,8 @@ import { testFolder } from './folder.fixture.ts'
 import { DeviceService } from './service.ts'
 
 const box = {
-  encrypt: (text: string) => Buffer.from(text).toString('hex'),
-  decrypt: (sealed: string) => Buffer.from(sealed, 'hex').toString(),
+  encrypt: async (text: string) => Buffer.from(text).toString('hex'),
+  decrypt: async (sealed: string) => Buffer.from(sealed, 'hex').toString(),
 }
 
 async function startDevice(tools: Partial<DeviceTools> = {}) {
@@ -81,7 +81,7 @@ test('a user who signs out while the computer is being linked leaves it unlinked
 
 test('without a key store the service is not asked for a device', async () => {
   const { device, paths } = await startDevice()
-  vi.spyOn(box, 'encrypt').mockImplementationOnce(() => { throw new Error('Связка ключей недоступна') })
+  vi.spyOn(box, 'encrypt').mockRejectedValueOnce(new Error('Связка ключей недоступна'))
   await expect(device.link('token')).rejects.toThrow('Связка ключей недоступна')
   expect(paths).toEqual([])
 })

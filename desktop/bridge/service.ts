@@ -105,7 +105,7 @@ export class DeviceService {
       const { fetch, target, client, box } = this.options
       const deviceName = await defaultDeviceName()
       // Without a key store the token could not be kept, and each try would leave a dead device in the account.
-      box.encrypt(deviceName)
+      await box.encrypt(deviceName)
       const linked = await linkDevice(fetch, target, userToken, deviceName, client.platform)
       const creds: DeviceCredentials = {
         ...linked, deviceName, bridgeUrl: target.bridgeUrl, backUrl: target.backUrl, createdAt: new Date().toISOString(),

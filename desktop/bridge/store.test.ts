@@ -5,8 +5,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { DeviceStore, writePrivate, type Seal } from './store.ts'
 
 const seal: Seal = {
-  encrypt: (text) => Buffer.from(text).toString('hex'),
-  decrypt: (sealed) => Buffer.from(sealed, 'hex').toString(),
+  encrypt: async (text) => Buffer.from(text).toString('hex'),
+  decrypt: async (sealed) => Buffer.from(sealed, 'hex').toString(),
 }
 const credentials = { deviceId: '7', deviceToken: 'secret token', deviceName: 'Ноутбук', bridgeUrl: 'wss://b', backUrl: 'https://b', createdAt: '2026-12-31T00:00:00.000Z' }
 
@@ -30,7 +30,7 @@ test('credentials come back, and their file is private and has no readable token
 })
 
 test('without a key store nothing is written', async () => {
-  const locked = new DeviceStore(join(home, 'data'), { ...seal, encrypt: () => { throw new Error('Связка ключей недоступна') } })
+  const locked = new DeviceStore(join(home, 'data'), { ...seal, encrypt: async () => { throw new Error('Связка ключей недоступна') } })
   await store.saveCredentials(credentials)
   await expect(locked.saveCredentials({ ...credentials, deviceId: '8' })).rejects.toThrow('Связка ключей недоступна')
   expect(await store.loadCredentials()).toMatchObject({ deviceId: '7' })
@@ -42,7 +42,7 @@ test('a device whose file or token can not be read is not linked', async () => {
   expect(await store.loadCredentials()).toBeNull()
   await writePrivate(store.deviceFile, { deviceId: '7', sealedToken: 'ab', bridgeUrl: 'wss://b' })
   expect(await store.loadCredentials()).toMatchObject({ deviceName: '', backUrl: '', createdAt: '' })
-  const locked = new DeviceStore(join(home, 'data'), { ...seal, decrypt: () => { throw new Error('locked') } })
+  const locked = new DeviceStore(join(home, 'data'), { ...seal, decrypt: async () => { throw new Error('locked') } })
   expect(await locked.loadCredentials()).toBeNull()
 })
 

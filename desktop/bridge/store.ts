@@ -15,8 +15,8 @@ export interface DeviceCredentials {
 
 /** The system's key store: what it sealed, only this user on this computer can open. */
 export interface Seal {
-  encrypt: (text: string) => string
-  decrypt: (sealed: string) => string
+  encrypt: (text: string) => Promise<string>
+  decrypt: (sealed: string) => Promise<string>
 }
 
 /** The credentials go when the device is unlinked; the folders belong to the computer and stay. */
@@ -40,7 +40,7 @@ export class DeviceStore {
     try {
       return {
         deviceId: text('deviceId'),
-        deviceToken: this.seal.decrypt(text('sealedToken')),
+        deviceToken: await this.seal.decrypt(text('sealedToken')),
         deviceName: text('deviceName'),
         bridgeUrl: text('bridgeUrl'),
         backUrl: text('backUrl'),
@@ -52,7 +52,7 @@ export class DeviceStore {
   }
 
   async saveCredentials({ deviceId, deviceToken, deviceName, bridgeUrl, backUrl, createdAt }: DeviceCredentials): Promise<void> {
-    const sealedToken = this.seal.encrypt(deviceToken)
+    const sealedToken = await this.seal.encrypt(deviceToken)
     await writePrivate(this.deviceFile, { deviceId, deviceName, bridgeUrl, backUrl, createdAt, sealedToken })
   }
 

@@ -16,14 +16,33 @@ const paths = new Map<string, string>([
   ['downloads', join(homedir(), 'Downloads')],
 ])
 /** What the host told the system about itself. */
-export const noted: { about?: Electron.AboutPanelOptionsOptions; loginItem?: Electron.Settings } = {}
+export const noted: { about?: Electron.AboutPanelOptionsOptions; loginItem?: Electron.Settings; relaunches?: number } = {}
 let name = 'Electron'
 let chromium: Chromium | undefined
 let ready: Promise<void> | undefined
 let isQuitting = false
+let isQuitWanted = false
 
 /** Windows that a quit has to close first; one that stays open stops it. */
-export const openWindows = new Set<{ close(): Promise<boolean> }>()
+const openWindows = new Set<{ close(): Promise<boolean> }>()
+
+export function addWindow(window: { close(): Promise<boolean> }): void { openWindows.add(window) }
+
+export function removeWindow(window: { close(): Promise<boolean> }): void {
+  openWindows.delete(window)
+  if (openWindows.size || isQuitting) return
+  // A host that doesn't listen wants to end with its last window.
+  if (!events.emit('window-all-closed')) void quit()
+}
+
+/** False when one stays open. */
+export async function closeWindows(): Promise<boolean> {
+  const stays = Promise.withResolvers<false>()
+  const closing = [...openWindows].map(async (window) => {
+    if (!await window.close()) stays.resolve(false)
+  })
+  return Promise.race([stays.promise, Promise.all(closing).then(() => true)])
+}
 
 export const app = partOf<Electron.App>('app', Object.assign(events, {
   isPackaged: settings.isPackaged,
@@ -47,6 +66,7 @@ export const app = partOf<Electron.App>('app', Object.assign(events, {
   requestSingleInstanceLock: () => takeInstanceLock(app.getPath('userData'), () => events.emit('second-instance', {}, [], process.cwd(), null)),
   focus() {},
   quit: () => void quit(),
+  relaunch() { noted.relaunches = (noted.relaunches ?? 0) + 1 },
   exit: (code = 0) => void end(code),
   setAboutPanelOptions(options: Electron.AboutPanelOptionsOptions) { noted.about = options },
   setLoginItemSettings(options: Electron.Settings) { noted.loginItem = options },
@@ -92,11 +112,15 @@ function newProfile(): string {
 }
 
 async function quit(): Promise<void> {
-  if (isQuitting || isRefused('before-quit')) return
+  isQuitWanted = true
+  if (isQuitting) return
   isQuitting = true
-  const closed = await Promise.all([...openWindows].map((window) => window.close()))
-  if (closed.includes(false) || isRefused('will-quit')) isQuitting = false
-  else await end(0)
+  // Asked again while a window still makes up its mind, it begins anew.
+  while (isQuitWanted) {
+    isQuitWanted = false
+    if (!isRefused('before-quit') && await closeWindows() && !isRefused('will-quit')) return end(0)
+  }
+  isQuitting = false
 }
 
 function isRefused(event: 'before-quit' | 'will-quit'): boolean {

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type * as Electron from 'electron'
-import { openWindows, windowBrowser } from './app.ts'
+import { addWindow, removeWindow, windowBrowser } from './app.ts'
+import { settings } from './settings.ts'
 import { WebContents } from './web-contents.ts'
 
 type Options = Electron.BrowserWindowConstructorOptions
@@ -28,7 +29,10 @@ export class BrowserWindow extends EventEmitter {
     this.#isVisible = show
     this.webContents = new WebContents(windowBrowser(), { preload: webPreferences?.preload, size: { width, height } })
     BrowserWindow.#all.add(this)
-    openWindows.add(this)
+    addWindow(this)
+    // On a real screen the user closes the browser's window, and the app ends with the browser.
+    if (settings.isHeadless) this.webContents.once('gone', () => this.destroy())
+    this.webContents.on('opens-window', (url: string) => void new BrowserWindow().loadURL(url))
   }
 
   loadURL(url: string): Promise<void> { return this.webContents.loadURL(url) }
@@ -117,8 +121,8 @@ export class BrowserWindow extends EventEmitter {
     if (this.#isDestroyed) return
     this.#isDestroyed = true
     BrowserWindow.#all.delete(this)
-    openWindows.delete(this)
     this.emit('closed')
+    removeWindow(this)
   }
 
   #bringIntoSight(isInSight: boolean): void {

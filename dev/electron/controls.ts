@@ -4,7 +4,7 @@ import { answers, asked } from './dialogs.ts'
 import { Menu } from './menus.ts'
 import { Notification } from './notifications.ts'
 import { requestService } from './services-add-on.ts'
-import { spellChecker } from './session.ts'
+import { askPermission, spellChecker } from './session.ts'
 import { handedOver, shortcuts } from './system.ts'
 import { Tray } from './tray.ts'
 
@@ -52,6 +52,9 @@ export const controls = {
   answerDialog: (answer: string[] | number | null) => { answers.push(answer) },
   dialogs: () => asked,
 
+  /** What a page of this address hears when it looks whether it may, and when it asks. */
+  askPermission,
+
   /** The system opens a file with the app. */
   openFile: (path: string) => { app.emit('open-file', { preventDefault() {} }, path) },
   pressShortcut: (accelerator: string) => shortcuts.get(accelerator)?.(),
@@ -61,6 +64,11 @@ export const controls = {
   /** What the host handed to the system: `openExternal https://…`, `copy …`. */
   handedOver: () => handedOver,
   noted: () => ({ ...noted, spellChecker }),
+  /** Something breaks in the host, and nobody takes care of it. */
+  breakSomething() {
+    setImmediate(() => { throw new Error('broken on purpose') })
+    void Promise.reject(new Error('broken on purpose'))
+  },
   quit: () => app.quit(),
 }
 

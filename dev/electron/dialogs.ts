@@ -24,7 +24,6 @@ export const dialog = partOf<Electron.Dialog>('dialog', {
   async showMessageBox(...args: unknown[]) {
     return { response: buttonFor(note('message', args)), checkboxChecked: false }
   },
-  showMessageBoxSync: (...args: unknown[]) => buttonFor(note('message', args)),
 } as Partial<Electron.Dialog>)
 
 function note(kind: Kind, args: unknown[]): object {

@@ -2,9 +2,9 @@
  * Stands in for the `electron` module where its program can't be had. The host's own code runs unchanged: windows are
  * pages of the system's Chromium, and what only a desktop shows is kept as data that `controls.ts` lets a test use.
  */
-import { EventEmitter } from 'node:events'
 import type * as Electron from 'electron'
 import { app } from './app.ts'
+import { autoUpdater } from './auto-updater.ts'
 import { BrowserWindow as WindowStandIn } from './browser-window.ts'
 import { dialog } from './dialogs.ts'
 import { ipcMain } from './ipc.ts'
@@ -21,9 +21,6 @@ const BrowserWindow = WindowStandIn as unknown as typeof Electron.BrowserWindow
 const Menu = MenuStandIn as unknown as typeof Electron.Menu
 const Notification = NotificationStandIn as unknown as typeof Electron.Notification
 const Tray = TrayStandIn as unknown as typeof Electron.Tray
-
-/** Only told that an install is about to quit the app. */
-const autoUpdater = new EventEmitter() as Electron.AutoUpdater
 
 const electron = {
   app, autoUpdater, BrowserWindow, clipboard, dialog, globalShortcut, ipcMain, Menu, nativeImage, nativeTheme, net, Notification, protocol,

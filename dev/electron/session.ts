@@ -34,17 +34,23 @@ export const session = partOf<typeof Electron.session>('session', { defaultSessi
 
 /** Chromium asks no one while it runs, so the host's answers are fetched as a page opens. */
 export async function settlePermissions(chromium: Chromium, pageUrl: string, hostUrl: string): Promise<void> {
-  if (!onRequest || !URL.parse(pageUrl)?.host) return
+  if (!URL.parse(pageUrl)?.host) return
   await Promise.all(PERMISSIONS.map(async ({ name, ...question }) => {
-    const isGranted = await isAllowed(hostUrl, question)
-    await chromium.send('Browser.setPermission', { permission: { name }, setting: isGranted ? 'granted' : 'denied', origin: new URL(pageUrl).origin })
+    const { isFree, isGranted } = await askPermission(hostUrl, question)
+    const setting = isFree && isGranted ? 'granted' : 'denied'
+    await chromium.send('Browser.setPermission', { permission: { name }, setting, origin: new URL(pageUrl).origin })
   }))
 }
 
-async function isAllowed(url: string, { permission, ...details }: { permission: string; mediaTypes?: readonly string[] }): Promise<boolean> {
+/** What the host says when a page looks whether it may, and when it asks. A host that doesn't care allows all. */
+export async function askPermission(url: string, { permission, ...details }: { permission: string; mediaTypes?: readonly string[] }) {
   const origin = /^[a-z-]+:\/\/[^/]*/.exec(url)?.[0] ?? ''
-  if (onCheck && !onCheck(null, permission as never, origin, { isMainFrame: true, requestingUrl: url })) return false
-  return new Promise((resolve) => {
-    onRequest!(null as never, permission as never, resolve, { isMainFrame: true, requestingUrl: url, ...details } as never)
-  })
+  const facts = { isMainFrame: true, requestingUrl: url }
+  return {
+    isFree: onCheck?.(null, permission as never, origin, facts) ?? true,
+    isGranted: await new Promise<boolean>((resolve) => {
+      if (onRequest) onRequest(null as never, permission as never, resolve, { ...facts, ...details } as never)
+      else resolve(true)
+    }),
+  }
 }

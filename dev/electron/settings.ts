@@ -18,6 +18,8 @@ export interface ShellSettings {
   displays: { x: number; y: number; width: number; height: number }[]
   busyShortcuts: string[]
   hasKeyStore: boolean
+  /** A Mac refuses an update that it has fetched, or that it was told to install. */
+  updateFailsAt: 'download' | 'install' | null
 }
 
 export const SETTINGS_VARIABLE = 'VESK_STAND_IN_SHELL'
@@ -38,5 +40,6 @@ export const settings: ShellSettings = {
   displays: [{ x: 0, y: 0, width: 1920, height: 1080 }],
   busyShortcuts: [],
   hasKeyStore: true,
+  updateFailsAt: null,
   ...given,
 }

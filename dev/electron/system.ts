@@ -49,16 +49,17 @@ export const screen = partOf<Electron.Screen>('screen', {
 
 /** Seals with a key that lies beside the data: a system's key store it is not, but nothing of the user's is sealed here. */
 export const safeStorage = partOf<Electron.SafeStorage>('safeStorage', {
-  isEncryptionAvailable: () => settings.hasKeyStore,
-  encryptString(text) {
+  isAsyncEncryptionAvailable: async () => settings.hasKeyStore,
+  async encryptStringAsync(text) {
     const nonce = randomBytes(12)
     const cipher = createCipheriv('aes-256-gcm', sealKey(), nonce)
     const sealed = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()])
     return Buffer.concat([nonce, cipher.getAuthTag(), sealed])
   },
-  decryptString(sealed) {
+  async decryptStringAsync(sealed) {
     const opening = createDecipheriv('aes-256-gcm', sealKey(), sealed.subarray(0, 12)).setAuthTag(sealed.subarray(12, 28))
-    return Buffer.concat([opening.update(sealed.subarray(28)), opening.final()]).toString('utf8')
+    const result = Buffer.concat([opening.update(sealed.subarray(28)), opening.final()]).toString('utf8')
+    return { result, shouldReEncrypt: false }
   },
 })
 

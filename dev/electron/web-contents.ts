@@ -20,7 +20,7 @@ export class WebContents extends EventEmitter {
   #opened: Promise<PageSession>
   /** Addresses that the page itself wants to go to; the host decides on those alone. */
   #wanted = new Set<string>()
-  #onOpen: OpenHandler = () => ({ action: 'deny' })
+  #onOpen: OpenHandler = () => ({ action: 'allow' })
 
   constructor(chromium: Chromium, { preload, size }: { preload?: string; size: Size }) {
     super()
@@ -111,7 +111,10 @@ export class WebContents extends EventEmitter {
     page.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
       if (frameId === page.targetId && disposition === 'currentTab') this.#wanted.add(url)
     })
-    page.on('Page.windowOpen', ({ url }) => this.#onOpen({ url: toHostUrl(url), disposition: 'foreground-tab' } as Electron.HandlerDetails))
+    page.on('Page.windowOpen', ({ url }) => {
+      const { action } = this.#onOpen({ url: toHostUrl(url), disposition: 'foreground-tab' } as Electron.HandlerDetails)
+      if (action === 'allow') this.emit('opens-window', toHostUrl(url))
+    })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') void this.#answerLeaving(page)
     })
@@ -150,7 +153,10 @@ export class WebContents extends EventEmitter {
     let mayLeave = false
     this.emit('will-prevent-unload', { preventDefault() { mayLeave = true } })
     await page.send('Page.handleJavaScriptDialog', { accept: mayLeave }).catch(() => {})
-    if (!mayLeave) this.emit('stays')
+    if (mayLeave) return
+    // Only a page that has gone on can be asked to leave again.
+    await page.send('Runtime.evaluate', { expression: '0' }).catch(() => {})
+    this.emit('stays')
   }
 
   async #followTheme(page: PageSession): Promise<void> {

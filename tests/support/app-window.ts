@@ -54,6 +54,15 @@ export class AppWindow {
     await this.goto('/empty.txt')
   }
 
+  /** Its page then asks before it is left. */
+  async startUnfinishedWork(): Promise<void> {
+    await this.gotoEmptyPage()
+    // The host answers, not the test's own driver.
+    this.page.on('dialog', () => {})
+    await this.page.evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()))
+    await this.page.mouse.click(10, 10)
+  }
+
   /** Lays a file into the program's own folder. */
   async addEmptyFile(path: string): Promise<void> {
     const file = join(this.#folder, path)

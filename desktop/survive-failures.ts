@@ -1,0 +1,8 @@
+import { logFailure } from './bridge/util/log.ts'
+
+/** Ours to mend, but no reason to take the user's work away: whatever nobody took care of is logged, and the app goes on. */
+export function surviveFailures(): void {
+  for (const event of ['uncaughtException', 'unhandledRejection']) {
+    process.on(event, (failure: unknown) => logFailure('[vesk] необработанный сбой', failure))
+  }
+}
