@@ -182,7 +182,7 @@ function askBeforeLeaving(window: BrowserWindow, { mustNotAsk, onStay }: MainWin
   let mayLeave = false
   let isAsking = false
   const stay = () => {
-    isQuitting = false
+    stayOpen(true)
     onStay()
   }
   const ask = async () => {

@@ -117,7 +117,7 @@ export class Updates {
     if (!this.#ready) throw new Error('Обновление ещё не скачано')
     this.#installing = { mode, isAsked }
     writeRelaunchMark(this.#markFile, mode)
-    this.#change({ status: 'installing' })
+    this.#change({ status: 'installing', error: null })
     this.#host.markQuitting()
     this.#host.packages.install((failure) => this.#fail(failure))
   }
