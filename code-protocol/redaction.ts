@@ -1,10 +1,32 @@
 export interface Redaction<T> { value: T; redacted: boolean }
 
+/** What stands in place of a secret. */
+export const MARKER = /\[REDACTED:[a-z-]+\]/g
+
+export type Range = [start: number, end: number]
+
 /** Cuts out whatever looks like a secret; the marker left in its place names its kind. */
 export function redactText(text: string): Redaction<string> {
-  let value = text
-  for (const [kind, find] of SECRETS) value = cut(value, kind, find)
+  const value = redactParts(text, [[0, text.length]])[0]!
   return { value, redacted: value !== text }
+}
+
+/**
+ * Parts of a text, in their order, as they are once the whole has lost its secrets. Whoever shows a part
+ * takes it from here: half a secret looks like none, and so do lines from the middle of a private key.
+ */
+export function redactParts(text: string, parts: Range[]): string[] {
+  let cut = linesAround(cutOut({ text, parts }, 'private-key', privateKeys))
+  for (const [kind, find] of SECRETS) cut = cutOut(cut, kind, find)
+  return cut.parts.map(([start, end]) => cut.text.slice(start, end))
+}
+
+/** The same for stretches of lines, from the first up to the second of each pair; a private key leaves one line. */
+export function redactLines(lines: string[], stretches: Range[]): string[][] {
+  const starts = [0]
+  for (const line of lines) starts.push(starts.at(-1)! + line.length + 1)
+  const parts = redactParts(lines.join('\n'), stretches.map(([from, to]) => [starts[from]!, starts[to]! - 1]))
+  return stretches.map(([from, to], index) => from < to ? parts[index]!.split('\n') : [])
 }
 
 /** Every text inside a JSON value, but not the keys. */
@@ -23,15 +45,15 @@ export function redactDeep<T>(value: T): Redaction<T> {
   return { value: walk(value) as T, redacted }
 }
 
-type Range = [start: number, end: number]
 type Find = (text: string) => Iterable<Range>
+interface Cut { text: string; parts: Range[] }
 
 /**
- * In this order, each over what the ones before it left. They see megabytes of any text, so none may
- * look at a stretch again and again: no pattern here has a repetition in front of what it looks for.
+ * After the private keys in this order, each over what the ones before it left. They see megabytes of any
+ * text, so none may look at a stretch again and again: no pattern here has a repetition in front of what it
+ * looks for.
  */
 const SECRETS: [kind: string, find: Find][] = [
-  ['private-key', privateKeys],
   ['anthropic-key', words(/sk-ant-[\w-]{16,}/)],
   ['api-key', words(/sk-[\w-]{16,}/)],
   ['stripe-key', words(/[rs]k_live_[A-Za-z0-9]{20,}/)],
@@ -52,14 +74,34 @@ const SECRETS: [kind: string, find: Find][] = [
   )],
 ]
 
-function cut(text: string, kind: string, find: Find): string {
+/** The parts keep their places in the text; where one begins or ends within a secret, it has the whole marker. */
+function cutOut({ text, parts }: Cut, kind: string, find: Find): Cut {
+  const secrets = [...find(text)]
+  if (!secrets.length) return { text, parts }
+  const marker = `[REDACTED:${kind}]`
+  const ends = parts.flat()
+  const moved: number[] = []
   let result = ''
   let done = 0
-  for (const [start, end] of find(text)) {
-    result += `${text.slice(done, start)}[REDACTED:${kind}]`
-    done = end
+  const moveUpTo = (limit: number) => {
+    while (moved.length < ends.length && ends[moved.length]! <= limit) moved.push(result.length + ends[moved.length]! - done)
   }
-  return done ? result + text.slice(done) : text
+  for (const [from, to] of secrets) {
+    moveUpTo(from)
+    result += text.slice(done, from) + marker
+    done = to
+    while (ends[moved.length]! < to) moved.push(result.length - (moved.length % 2 ? 0 : marker.length))
+  }
+  moveUpTo(Infinity)
+  return { text: result + text.slice(done), parts: parts.map((_, index) => [moved[2 * index]!, moved[2 * index + 1]!]) }
+}
+
+/** All that the other secrets need: none reaches further than from a name to the value a few lines below. */
+function linesAround({ text, parts }: Cut): Cut {
+  let from = parts[0]?.[0] ?? 0
+  for (let line = 0; line < 4 && from > 0; line++) from = text.lastIndexOf('\n', from - 2) + 1
+  const to = text.indexOf('\n', parts.at(-1)?.[1])
+  return { text: text.slice(from, to < 0 ? text.length : to), parts: parts.map(([start, end]) => [start - from, end - from]) }
 }
 
 /** What begins a word, also right behind an escaped line end, an encoded sign, a colour, or the "/bot" of Telegram's addresses. */
@@ -127,7 +169,12 @@ function* privateKeys(text: string): Iterable<Range> {
 
 // The last line of a key can be short. Line ends may be escaped, and then no line begins with their letter.
 const KEY_LINES_BEFORE = /(?<=((?:(?<!\\)[\w+/=]{24,}(?:\s|\\+[nr])+)+(?:(?<!\\)[\w+/=]{1,23}(?:\s|\\+[nr])+)?))/y
-const KEY_LINES_AFTER = /((?:(?:\s|\\+[nr])+[\w+/=]{24,})+)/y
+const KEY_LINES_AFTER = new RegExp(`(${[
+  // An encrypted key first tells how it is encrypted.
+  /(?:(?:(?:\s|\\+[nr])+[A-Z][\w-]+: [\w,-]+)*(?:(?:\s|\\+[nr])+[\w+/=]{24,})+)?/,
+  // Where the text ends, a line may have only begun.
+  /(?:(?:[^\S\n]*(?:\n|\\+[nr]))+[^\S\n]*[\w+/=]{1,23}(?=\s*$))?/,
+].map(({ source }) => source).join('')})`, 'y')
 
 function besideAt(text: string, index: number, lines: RegExp): number {
   lines.lastIndex = index

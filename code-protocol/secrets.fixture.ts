@@ -4,13 +4,16 @@ export interface PlantedSecret { kind: string; secret: string; /** As it would s
 const mixed = (length: number) => 'aB3dE6gH9kL2'.repeat(10).slice(0, length)
 const upper = (length: number) => mixed(length).toUpperCase()
 
+/** Every line of a key can be told from the others. */
+const keyLines = [...'abcdefghijkl'].map((letter) => letter + mixed(63)).join('\n')
+
 const whole = (kind: string, secrets: string[]): PlantedSecret[] => secrets.map((secret) => ({ kind, secret, text: secret }))
 const named = (kind: string, before: string[], after = ''): PlantedSecret[] =>
   before.map((name) => ({ kind, secret: mixed(24), text: `${name}${mixed(24)}${after}` }))
 
 export const SECRETS: PlantedSecret[] = [
   ...whole('private-key', ['', 'RSA ', 'EC ', 'DSA ', 'OPENSSH ', 'ENCRYPTED '].map((label) =>
-    `-----BEGIN ${label}PRIVATE KEY-----\n${mixed(64)}\n${mixed(40)}==\n-----END ${label}PRIVATE KEY-----`)),
+    `-----BEGIN ${label}PRIVATE KEY-----\n${keyLines}\n${mixed(10)}==\n-----END ${label}PRIVATE KEY-----`)),
   ...whole('anthropic-key', [`sk-${'ant'}-api03-${mixed(40)}`]),
   ...whole('api-key', [`sk-${mixed(48)}`, `sk-proj-${mixed(40)}`]),
   ...whole('stripe-key', ['sk', 'rk'].map((prefix) => `${prefix}_${'live'}_${mixed(24)}`)),

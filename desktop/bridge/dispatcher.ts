@@ -1,4 +1,4 @@
-import { redactDeep } from '../../code-protocol/redaction.ts'
+import { MARKER, redactDeep } from '../../code-protocol/redaction.ts'
 import { isToolAllowed, TOOLS, type ToolName } from '../../code-protocol/tools.ts'
 import type { CallFacts, DispatchTool } from './calls.ts'
 import { ensureTurnCheckpoint } from './checkpoints/store.ts'
@@ -31,11 +31,13 @@ export const dispatchTool: DispatchTool = async (tool, rawParams, policy, worksp
   const answer = await handler.run(params as never, context).catch((error: unknown) => refuse(error, signal))
   if (signal.aborted) failCancelled()
   const withRules = await withNestedInstructions(tool, params, answer, workspace, call)
-  const { value: result, redacted } = handler.unredacted ? { value: withRules, redacted: false } : redactDeep(withRules)
-  const bytes = Buffer.byteLength(JSON.stringify(result ?? null))
+  const result = handler.unredacted ? withRules : redactDeep(withRules).value
+  const text = JSON.stringify(result ?? null)
+  // Also by the tool itself, where it gives a part of a text.
+  const redacted = !handler.unredacted && text.search(MARKER) >= 0
   return {
     result,
-    meta: { durationMs: Math.round(performance.now() - started), redacted, bytes },
+    meta: { durationMs: Math.round(performance.now() - started), redacted, bytes: Buffer.byteLength(text) },
     ...(context.blob && { blob: context.blob }),
   }
 }

@@ -4,7 +4,7 @@ import {
   INSTRUCTION_IMPORT_MAX_DEPTH, INSTRUCTION_IMPORT_MAX_FILES, INSTRUCTIONS_MAX_BYTES, NESTED_INSTRUCTION_FILES,
   ROOT_INSTRUCTION_FILES, instructionImports, isExplicitInstructionImport, type InstructionFile, type InstructionImportReason,
 } from '../../code-protocol/instructions.ts'
-import { redactText } from '../../code-protocol/redaction.ts'
+import { redactParts } from '../../code-protocol/redaction.ts'
 import { openRegularFile, readBytes } from './files/regular.ts'
 import { isDeniedPath } from './security/deny-list.ts'
 import { isInside } from './security/inside.ts'
@@ -77,7 +77,7 @@ async function readWithin(root: string, candidates: RuleCandidate[], budget = IN
     seenTexts.add(text.trim())
     const content = cutToBytes(text, left)
     const truncated = content.length < text.length || file.size > left + SPARE_BYTES
-    const taken: InstructionFile = { path: file.rel, content: redactText(content).value, truncated, ...(importedFrom && { importedFrom }) }
+    const taken: InstructionFile = { path: file.rel, content: redactParts(text, [[0, content.length]])[0]!, truncated, ...(importedFrom && { importedFrom }) }
     files.push(taken)
     left = truncated ? 0 : left - Buffer.byteLength(content)
 
@@ -139,8 +139,8 @@ async function judge(root: string, rel: string): Promise<RuleCandidate | Instruc
   return { rel, real, size: Number(file.stats.size), mtimeMs: Number(file.stats.mtimeMs) }
 }
 
-/** Beyond the budget, to tell whether a character was cut. */
-const SPARE_BYTES = 4
+/** Read beyond the budget, to see what the cut leaves of a character or a secret. */
+const SPARE_BYTES = 16_384
 
 async function readHead({ real, size }: RuleCandidate, limit: number): Promise<string | undefined> {
   const file = await openRegularFile(real).catch(() => undefined)

@@ -1,8 +1,11 @@
-import { redactText } from '../../../code-protocol/redaction.ts'
+import { redactParts } from '../../../code-protocol/redaction.ts'
 import type { OutputStream } from '../calls.ts'
 import { utf8Boundary } from './utf8.ts'
 
 const LINE_FEED = 10
+
+/** Enough to tell that a private key, printed slowly, goes on. */
+const REMEMBERED_CHARS = 16_384
 
 interface Pending {
   blocks: Buffer[]
@@ -17,6 +20,8 @@ export class ProgressStream {
   private readonly intervalMs: number
   private readonly maxBytes: number
   private readonly pending: Record<OutputStream, Pending> = { stdout: nothing(), stderr: nothing() }
+  /** The end of what went out, still with its secrets. */
+  private readonly sent: Record<OutputStream, string> = { stdout: '', stderr: '' }
   private timer: NodeJS.Timeout | undefined
   private closed = false
 
@@ -60,12 +65,16 @@ export class ProgressStream {
     const { blocks, hasWaited } = this.pending[stream]
     if (!blocks.length) return
     const bytes = Buffer.concat(blocks)
-    const end = this.closed ? bytes.length : bytes.lastIndexOf(LINE_FEED) + 1 || (hasWaited ? utf8Boundary(bytes) : 0)
+    const end = this.closed ? bytes.length : bytes.lastIndexOf(LINE_FEED) + 1 || (hasWaited ? endOfWords(bytes) : 0)
     const rest = bytes.subarray(end)
     this.pending[stream] = rest.length ? { blocks: [rest], size: rest.length, hasWaited: true } : nothing()
     // A piece of a letter that has waited before goes with its other bytes.
     if (rest.length && (end || !hasWaited)) this.arm()
-    if (end) this.sink(stream, this.tail(redactText(bytes.toString('utf8', 0, end)).value))
+    if (!end) return
+    const before = this.sent[stream]
+    const text = before + bytes.toString('utf8', 0, end)
+    this.sent[stream] = text.slice(-REMEMBERED_CHARS)
+    this.sink(stream, this.tail(redactParts(text, [[before.length, text.length]])[0]!))
   }
 
   /** The last `maxBytes`, from a line's start where there is one. */
@@ -80,4 +89,11 @@ export class ProgressStream {
 
 function nothing(): Pending {
   return { blocks: [], size: 0, hasWaited: false }
+}
+
+/** Leaves out half a letter, and a last word that may be the beginning of a secret. */
+function endOfWords(bytes: Buffer): number {
+  const end = utf8Boundary(bytes)
+  const word = /$(?<=([\w.~+/=-]*))/.exec(bytes.toString('latin1', 0, end))![1]!
+  return word.length >= 12 && /\d/.test(word) ? end - word.length : end
 }

@@ -1,6 +1,8 @@
+import { redactLines } from '../../../code-protocol/redaction.ts'
+
 const CONTEXT = 3
 
-/** One hunk, from the first changed line to the last. */
+/** One hunk, from the first changed line to the last, without secrets. */
 export function unifiedDiff(oldText: string, newText: string, path: string): string {
   if (oldText === newText) return ''
   const before = oldText.split('\n')
@@ -14,15 +16,17 @@ export function unifiedDiff(oldText: string, newText: string, path: string): str
   const endOld = before.length - same
   const endNew = after.length - same
   const first = Math.max(0, start - CONTEXT)
-  const trailing = before.slice(endOld, endOld + CONTEXT)
-  const count = (end: number) => end + trailing.length - first
+  const context = Math.min(CONTEXT, same)
+  const count = (end: number) => end + context - first
+  const [leading, removed, trailing] = redactLines(before, [[first, start], [start, endOld], [endOld, endOld + context]])
+  const [added] = redactLines(after, [[start, endNew]])
   return [
     `--- a/${path}`,
     `+++ b/${path}`,
     `@@ -${first + 1},${count(endOld)} +${first + 1},${count(endNew)} @@`,
-    ...before.slice(first, start).map((line) => ` ${line}`),
-    ...before.slice(start, endOld).map((line) => `-${line}`),
-    ...after.slice(start, endNew).map((line) => `+${line}`),
-    ...trailing.map((line) => ` ${line}`),
+    ...leading!.map((line) => ` ${line}`),
+    ...removed!.map((line) => `-${line}`),
+    ...added!.map((line) => `+${line}`),
+    ...trailing!.map((line) => ` ${line}`),
   ].join('\n')
 }

@@ -1,12 +1,10 @@
+import { MARKER } from '../../../code-protocol/redaction.ts'
 import { fail } from '../errors.ts'
 import { FileChangedError } from '../files/atomic-write.ts'
 import { readRegularFile, type FileState } from '../files/regular.ts'
 import { hasChangedSinceSeen } from '../files/seen.ts'
 import type { ResolvedPath } from '../security/path-scope.ts'
 import type { ToolContext } from './context.ts'
-
-/** What redaction leaves in place of a secret. */
-const MARKER = /\[REDACTED:[a-z-]+\]/g
 
 /** These files decide which programs the user's git starts, and no checkpoint holds them. */
 export function refuseRepositoryFiles({ rel }: ResolvedPath): void {

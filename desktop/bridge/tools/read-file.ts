@@ -1,3 +1,4 @@
+import { redactLines } from '../../../code-protocol/redaction.ts'
 import { fail } from '../errors.ts'
 import { stateOf } from '../files/regular.ts'
 import { rememberSeen } from '../files/seen.ts'
@@ -24,13 +25,14 @@ export const readFile: RunTool<'read_file'> = async ({ path, offset, limit }, co
 
   const lines = content.toString('utf8').split('\n')
   if (lines.length > 1 && lines.at(-1) === '') lines.pop()
-  const slice = lines.slice(offset, offset + Math.min(limit ?? maxFileLines, maxFileLines))
-  const fitting = cutLines(slice, maxFileBytes)
+  const start = Math.min(offset, lines.length)
+  const end = Math.min(start + Math.min(limit ?? maxFileLines, maxFileLines), lines.length)
+  const fitting = cutLines(redactLines(lines, [[start, end]])[0]!, maxFileBytes)
   return {
     content: fitting.text,
     totalLines: lines.length,
     encoding: 'utf-8',
-    truncated: offset > 0 || offset + slice.length < lines.length || fitting.isCut,
+    truncated: offset > 0 || end < lines.length || fitting.isCut,
   }
 }
 
