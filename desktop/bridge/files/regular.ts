@@ -67,8 +67,8 @@ export async function readBytes(handle: FileHandle, bytes: number, position = 0)
 
 /**
  * The start of a regular file into a buffer; gives the number of its bytes and the file's mode, both 0
- * for what can't be read. Whoever reads every file of a folder wants this: plain descriptors take a
- * fraction of the time, and what is asked of an open one waits for no disk.
+ * for what can't be read or really lies elsewhere. Whoever reads every file of a folder wants this: plain
+ * descriptors take a fraction of the time, and what is asked of an open one waits for no disk.
  */
 export function readStart(path: string, buffer: Buffer): Promise<{ bytes: number; mode: number }> {
   const nothing = { bytes: 0, mode: 0 }
@@ -80,7 +80,8 @@ export function readStart(path: string, buffer: Buffer): Promise<{ bytes: number
         quietly(() => fs.closeSync(descriptor))
         resolve(found)
       }
-      if (!stats?.isFile()) return finish(nothing)
+      const place = (IS_LINUX && quietly(() => fs.readlinkSync(`/proc/self/fd/${descriptor}`))) || quietly(() => fs.realpathSync.native(path))
+      if (!stats?.isFile() || place?.toLowerCase() !== path.toLowerCase()) return finish(nothing)
       fs.read(descriptor, buffer, 0, buffer.length, 0, (error, bytes) => finish(error ? nothing : { bytes, mode: stats.mode }))
     })
   })

@@ -1,7 +1,7 @@
 import { RE2JS } from 're2js'
 
 /** Letters, digits and marks of every alphabet: what `rg` takes for a word. */
-const WORD = '\\p{L}\\p{M}\\p{N}\\p{Pc}'
+const WORD = '\\p{L}\\p{M}\\p{Nd}\\p{Nl}\\p{Pc}'
 
 const CLASSES: Record<string, string> = { w: WORD, d: '\\p{Nd}', s: '\\s\\x{85}\\p{Z}' }
 

@@ -2,16 +2,20 @@ import { randomBytes } from 'node:crypto'
 import { rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, posix } from 'node:path'
+import { StringDecoder } from 'node:string_decoder'
 import type { SearchFilesResult } from '../../../code-protocol/tools.ts'
-import { openRegularFile, readBytes } from '../files/regular.ts'
 import { isReached } from '../files/walk.ts'
 import { execCommand } from '../util/exec.ts'
+import type { Workspace } from '../workspace.ts'
+import { AT_ONCE, lineReader, type SearchedFile } from './lines.ts'
 import { MAX_LINE_CHARS, type Match, type Search } from './match.ts'
 import { rulesForRipgrep } from './rules.ts'
-import { isBinary } from './text.ts'
 
-/** Longer lines are cut before they are looked at: a character takes up to four bytes. */
-const MAX_LINE_BYTES = 4 * MAX_LINE_CHARS + 8192
+/** "./path", a zero byte, the line's number, ":", the line. A path may itself have several lines. */
+const ENTRY = /^\.\/((?:[^\0\n]|\n(?!\.\/))+)\0(\d+):([^\n]*)\n/gm
+
+/** What `rg` found in a file, by the number of the line. */
+interface FoundFile { rel: string; lines: Map<number, string> }
 
 /** Undefined when `rg` failed to do the search. */
 export async function searchWithRipgrep(rg: string, search: Search): Promise<SearchFilesResult | undefined> {
@@ -19,36 +23,40 @@ export async function searchWithRipgrep(rg: string, search: Search): Promise<Sea
   const rules = join(tmpdir(), `vesk-rules-${randomBytes(8).toString('hex')}`)
   const enough = new AbortController()
   const matches: Match[] = []
-  const verdicts = new Map<string, Promise<boolean>>()
-  const judge = async (path: string) => isWanted(path) && await isReached(workspace, path) && !await isBinary(join(workspace.root, path))
-  const isAllowed = (path: string) => {
-    const verdict = verdicts.get(path) ?? judge(path)
-    verdicts.set(path, verdict)
-    return verdict
+  const files: FoundFile[] = []
+  const decoder = new StringDecoder('utf8')
+  let output = ''
+  const takeOutput = (piece: Buffer) => {
+    output += decoder.write(piece)
+    let end = 0
+    for (const { 0: entry, 1: rel, 2: line, 3: text, index } of output.matchAll(ENTRY)) {
+      if (files.at(-1)?.rel !== rel) files.push({ rel: rel!, lines: new Map() })
+      files.at(-1)!.lines.set(Number(line), text!.slice(0, MAX_LINE_CHARS))
+      end = index + entry.length
+    }
+    output = output.slice(end)
   }
 
-  // Files are judged while `rg` goes on; their lines are taken in the order in which they came.
-  let taking = Promise.resolve()
-  let begun: Buffer = Buffer.of()
-  const splitter = new LineSplitter((line) => {
-    // A file's name may itself have several lines; only the first starts like this.
-    begun = line.indexOf('./') === 0 ? line : Buffer.concat([begun, Buffer.from('\n'), line])
-    const found = enough.signal.aborted ? undefined : parseLine(begun)
-    if (!found) return
-    begun = Buffer.of()
-    const verdict = isAllowed(found.path).then((isRight) => isRight && holds(join(workspace.root, found.path), found))
-    taking = taking.then(async () => {
-      if (matches.length > limit || !await verdict) return
-      matches.push({ path: found.path, line: found.line, text: found.bytes.toString('utf8').slice(0, MAX_LINE_CHARS) })
-      if (matches.length > limit) enough.abort()
-    })
-  })
+  const read = lineReader(search)
+  const readFound = async () => {
+    while (files.length && matches.length <= limit) {
+      const next = files.splice(0, Math.min(AT_ONCE, countNeeded(files, limit + 1 - matches.length)))
+      const areAllowed = await Promise.all(next.map(async ({ rel }) => isWanted(rel) && isReached(workspace, rel)))
+      matches.push(...await read(next.filter((_, index) => areAllowed[index]).map((file) => inFolder(workspace, file))))
+    }
+    if (matches.length > limit) enough.abort()
+  }
+  let reading = Promise.resolve()
 
   try {
     await writeFile(rules, await rulesForRipgrep(rg, workspace.ignore), { mode: 0o600 })
     const { code, stderr } = await execCommand(rg, [
       '--no-config', '--no-ignore', '--hidden', '--ignore-file', rules,
-      '--line-number', '--byte-offset', '--no-heading', '--color', 'never', '--null', '--no-messages', '--max-count', String(limit + 1),
+      // What is no UTF-8 reads as it does here: any character may stand there.
+      '--encoding', 'utf-8',
+      // Of a longer line this gives the beginning.
+      '--max-columns', String(4 * MAX_LINE_CHARS), '--max-columns-preview',
+      '--line-number', '--no-heading', '--color', 'never', '--null', '--no-messages', '--max-count', String(limit + 1),
       caseSensitive ? '--case-sensitive' : '--ignore-case', ...narrowBy(glob),
       '--regexp', pattern, '--', '.',
     ], {
@@ -57,11 +65,13 @@ export async function searchWithRipgrep(rg: string, search: Search): Promise<Sea
       maxOutputBytes: 4096,
       signal: AbortSignal.any([signal, enough.signal]),
       onOutput: (stream, piece) => {
-        if (stream === 'stdout') splitter.push(piece)
+        if (stream !== 'stdout' || enough.signal.aborted) return undefined
+        takeOutput(piece)
+        // A common word would be found far more often than anybody asked: `rg` waits until it is clear what counts.
+        return countNeeded(files, limit + 1) < files.length ? reading = reading.then(readFound) : undefined
       },
     })
-    splitter.end()
-    await taking
+    await reading.then(readFound)
     // With 2 and no word about it, `rg` couldn't enter some directory.
     const isDone = code === 0 || code === 1 || enough.signal.aborted || (code === 2 && !stderr && matches.length > 0)
     return isDone ? { matches: matches.slice(0, limit), truncated: matches.length > limit } : undefined
@@ -69,6 +79,23 @@ export async function searchWithRipgrep(rg: string, search: Search): Promise<Sea
     return undefined
   } finally {
     await rm(rules, { force: true })
+  }
+}
+
+/**
+ * The lines are read again where they stand: only there a private key is known for one, and a link may have
+ * been in the place of the file's directory while `rg` read.
+ */
+function inFolder({ root }: Workspace, { rel, lines }: FoundFile): SearchedFile {
+  const numbers = [...lines.keys()]
+  return {
+    rel,
+    abs: join(root, rel),
+    wanted: {
+      mayMatch: (_text, first, last) => numbers.some((number) => number >= first && number <= last),
+      test: (line, number) => lines.has(number) && line.startsWith(lines.get(number)!),
+      end: numbers.at(-1)!,
+    },
   }
 }
 
@@ -86,74 +113,8 @@ function narrowBy(glob = ''): string[] {
   return ['--type-add', `wanted:${eitherCase}`, '--type', 'wanted']
 }
 
-/** A line of a file as `rg` saw it; a long one is cut. */
-interface FoundLine { path: string; line: number; offset: number; bytes: Buffer }
-
-/** "./path", a zero byte, the line's number, ":", its place in the file, ":", the line. */
-function parseLine(line: Buffer): FoundLine | undefined {
-  const nameEnd = line.indexOf(0)
-  const numberEnd = line.indexOf(':', nameEnd)
-  const offsetEnd = line.indexOf(':', numberEnd + 1)
-  if (nameEnd < 0 || numberEnd < 0 || offsetEnd < 0) return undefined
-  const [number, offset] = [line.toString('latin1', nameEnd + 1, numberEnd), line.toString('latin1', numberEnd + 1, offsetEnd)].map(Number)
-  if (!Number.isInteger(number) || !Number.isInteger(offset) || number! < 1) return undefined
-  const path = line.toString('utf8', 0, nameEnd).replace(/^\.\//, '')
-  return { path, line: number!, offset: offset!, bytes: line.subarray(offsetEnd + 1) }
-}
-
-const BYTE_ORDER_MARK_BYTES = 3
-
-/**
- * Whether the file really has this line: a link may have been in the place of its directory while `rg`
- * read there. For `rg` a byte order mark takes no room.
- */
-async function holds(path: string, { offset, bytes }: FoundLine): Promise<boolean> {
-  const file = await openRegularFile(path).catch(() => undefined)
-  if (!file) return false
-  try {
-    const found = await readBytes(file.handle, bytes.length + BYTE_ORDER_MARK_BYTES, offset)
-    return found.subarray(0, bytes.length).equals(bytes) || found.subarray(BYTE_ORDER_MARK_BYTES).equals(bytes)
-  } catch {
-    return false
-  } finally {
-    await file.handle.close()
-  }
-}
-
-/** Hands on each line, long ones cut. */
-class LineSplitter {
-  private readonly take: (line: Buffer) => void
-  private pieces: Buffer[] = []
-  private bytes = 0
-
-  constructor(take: (line: Buffer) => void) {
-    this.take = take
-  }
-
-  push(chunk: Buffer): void {
-    let start = 0
-    for (let end = chunk.indexOf(10); end >= 0; end = chunk.indexOf(10, start)) {
-      this.keep(chunk.subarray(start, end))
-      this.finish()
-      start = end + 1
-    }
-    this.keep(chunk.subarray(start))
-  }
-
-  end(): void {
-    if (this.bytes) this.finish()
-  }
-
-  private finish(): void {
-    this.take(Buffer.concat(this.pieces))
-    this.pieces = []
-    this.bytes = 0
-  }
-
-  private keep(piece: Buffer): void {
-    const fitting = piece.subarray(0, MAX_LINE_BYTES - this.bytes)
-    if (!fitting.length) return
-    this.pieces.push(fitting)
-    this.bytes += fitting.length
-  }
+/** How many of the files it takes for so many lines. */
+function countNeeded(files: FoundFile[], lines: number): number {
+  const last = files.findIndex((file) => (lines -= file.lines.size) <= 0)
+  return last < 0 ? files.length : last + 1
 }

@@ -1,4 +1,4 @@
-/** What `search_files` costs beyond `rg` itself, over a tree of 50,000 files. */
+/** What `search_files` costs beyond `rg` itself, ended at the same limit, over a tree of 50,000 files. */
 import { execFileSync } from 'node:child_process'
 import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -18,8 +18,9 @@ try {
   const workspace = await openWorkspace(root)
   const search = (program: string | null, pattern: string) =>
     searchWith(program, { pattern, caseSensitive: false }, { workspace, policy: 'read', approved: false, signal: new AbortController().signal })
-  for (const pattern of ['needle_77\\b', 'call\\d+\\(4999', 'nowhere to be found']) {
-    const runRg = () => rg && execFileSync(rg, ['--line-number', '--ignore-case', '--regexp', pattern, '.'], { cwd: root, stdio: 'ignore' })
+  // In no file, in a few, once in each, in every line.
+  for (const pattern of ['nowhere to be found', 'needle_77\\b', 'call\\d+\\(4999', 'needle', 'const', 'text']) {
+    const runRg = () => rg && execFileSync('sh', ['-c', '"$0" --line-number --ignore-case --regexp "$1" . | head -n 201', rg, pattern], { cwd: root })
     const [plain, own] = await medians(ROUNDS, runRg, () => search(rg, pattern))
     const [without] = await medians(3, () => search(null, pattern))
     console.log(`${pattern}: ratio to rg ${(own! / plain!).toFixed(2)} (${own!.toFixed(0)} to ${plain!.toFixed(0)} ms); without rg ${without!.toFixed(0)} ms`)

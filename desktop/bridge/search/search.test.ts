@@ -36,6 +36,7 @@ const files: Record<string, string | Buffer> = {
   'long line': `${'я'.repeat(3000)} needle`,
   'large': `${`${'x'.repeat(199)}\n`.repeat(6000)}needle\n`,
   '.git/a.txt': 'needle', 'sub/.git/a.txt': 'needle', 'sub/a.txt': 'needle',
+  'marked': '\uFEFFneedle\n\n', 'not UTF-8': Buffer.from('caf\xE9 needle \xCF\xF0\xE8', 'latin1'), 'UTF-16': Buffer.from('\uFEFFигла', 'utf16le'), 'only a mark': '\uFEFF',
   'two\n\nlines.txt': 'needle', 'a\n*/.gitignore': 'one\n',
 }
 
@@ -45,7 +46,7 @@ test.skipIf(!rg)('the same is found with rg and without it', async () => {
   execFileSync('mkfifo', [join(folder.root, 'pipe')])
   for (const params of [
     {}, { caseSensitive: true }, { glob: '*.md' }, { glob: 'docs/*.md' }, { glob: 'docs/**' }, { glob: '**/*.{md,txt}' }, { glob: '*' }, { glob: '*.LOG' }, { glob: '!*.md' },
-    { pattern: '^needle$' }, { pattern: '\\bигла\\b' }, { pattern: 'ИГЛ\\w+$' }, { pattern: 'needle.*\\s\\w+' }, { pattern: '^\\W' }, { pattern: 'nothing|слов' },
+    { pattern: '^needle$' }, { pattern: 'one$|8.3' }, { pattern: '^$' }, { pattern: '^caf. ' }, { pattern: '[^a-z] needle \\W+$' }, { pattern: '\\bигла\\b' }, { pattern: 'ИГЛ\\w+$' }, { pattern: 'needle.*\\s\\w+' }, { pattern: '^\\W' }, { pattern: 'nothing|слов' },
   ]) {
     const found = await search(folder, rg, params)
     expect([params, await search(folder, null, params)]).toEqual([params, found])
@@ -55,7 +56,7 @@ test.skipIf(!rg)('the same is found with rg and without it', async () => {
   expect(truncated).toBe(false)
   expect(matches.map(({ path, line }) => `${path}:${line}`)).toEqual([
     '.hidden/a.txt:1', 'README.md:1', 'README.md:3', 'docs/deep/наука.md:1', 'docs/guide.MD:1', 'dx:1', 'foo :1', 'keep.log:1', 'large:6001',
-    'late zero:1', 'local.txt:1', 'long line:1', 'one:1', 'src/a.log:1', 'src/dist/a.txt:1', 'src/out/a.txt:1', 'sub/a.txt:1', 'two\n\nlines.txt:1',
+    'late zero:1', 'local.txt:1', 'long line:1', 'marked:1', 'not UTF-8:1', 'one:1', 'src/a.log:1', 'src/dist/a.txt:1', 'src/out/a.txt:1', 'sub/a.txt:1', 'two\n\nlines.txt:1',
   ])
 })
 

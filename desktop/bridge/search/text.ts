@@ -1,39 +1,54 @@
 import { openRegularFile, readBytes, readStart } from '../files/regular.ts'
-import { BINARY_HEAD_BYTES } from '../tools/read-file.ts'
 
 export const BUFFER_BYTES = 64 * 1024
 const LONGEST_LINE_BYTES = 4 * 1024 * 1024
+const LONGEST_KEY_BYTES = 32 * 1024
+
+interface Block { text: string; isLast: boolean }
 
 /**
  * The text of a file in blocks of whole lines. It ends before the buffer that holds a zero byte, as
- * `rg` ends it, and at an endless line: nothing comes of a binary file.
+ * `rg` ends it, and at an endless line: nothing comes of a binary file. Most files fit into the buffer.
  */
-export async function* readLines(path: string): AsyncGenerator<string> {
+export async function* readBlocks(path: string, buffer: Buffer): AsyncGenerator<Block> {
+  const { bytes } = await readStart(path, buffer)
+  let block = buffer.subarray(0, bytes)
+  if (!bytes || isBinary(block)) return
+  if (bytes < buffer.length) return yield { text: textOf(block), isLast: true }
   const file = await openRegularFile(path)
   if (!file) return
-  let position = 0
-  let rest: Buffer = Buffer.alloc(0)
-  let capacity = BUFFER_BYTES
   try {
-    while (capacity <= LONGEST_LINE_BYTES) {
-      const piece = await readBytes(file.handle, capacity - rest.length, position)
+    let position = bytes
+    while (block.length <= LONGEST_LINE_BYTES) {
+      const end = endOfLines(block)
+      if (end) yield { text: textOf(block.subarray(0, end)), isLast: false }
+      const piece = await readBytes(file.handle, BUFFER_BYTES, position)
       if (piece.includes(0)) return
       position += piece.length
-      const block = rest.length ? Buffer.concat([rest, piece]) : piece
-      const isLast = block.length < capacity
-      const end = isLast ? block.length : block.lastIndexOf(10) + 1
-      if (end) yield block.toString('utf8', 0, end)
-      if (isLast) return
-      if (!end) capacity *= 2
-      rest = block.subarray(end)
+      block = Buffer.concat([block.subarray(end), piece])
+      if (piece.length === BUFFER_BYTES) continue
+      if (block.length) yield { text: textOf(block), isLast: true }
+      return
     }
   } finally {
     await file.handle.close()
   }
 }
 
-export async function isBinary(path: string): Promise<boolean> {
-  const head = Buffer.allocUnsafe(BINARY_HEAD_BYTES)
-  const { bytes } = await readStart(path, head)
-  return head.subarray(0, bytes).includes(0)
+/** As `rg` reads it: a byte order mark is no part of the first line. */
+function textOf(bytes: Buffer): string {
+  return bytes.toString('utf8').replace(/^\uFEFF/, '')
+}
+
+/** Also all of UTF-16, which nearly always has zero bytes. */
+function isBinary(start: Buffer): boolean {
+  return start.includes(0) || /^(\xFF\xFE|\xFE\xFF)/.test(start.toString('latin1', 0, 2))
+}
+
+/** Where the last whole line ends, or the one before a private key that isn't whole: in two blocks it would look like none. */
+function endOfLines(block: Buffer): number {
+  const end = block.lastIndexOf(10) + 1
+  const tail = block.subarray(-LONGEST_KEY_BYTES)
+  const key = tail.lastIndexOf('-----BEGIN ')
+  return key < 0 || tail.includes('-----END ', key) ? end : block.lastIndexOf(10, block.length - tail.length + key) + 1
 }

@@ -17,7 +17,8 @@ export interface ExecOptions {
   signal?: AbortSignal
   /** A process group of its own, so that a kill reaches everything that the program started. */
   detached?: boolean
-  onOutput?: (stream: OutputStream, chunk: Buffer) => void
+  /** The program's next output waits for what this gives. */
+  onOutput?: (stream: OutputStream, chunk: Buffer) => void | Promise<void>
 }
 
 export interface ExecResult {
@@ -92,14 +93,16 @@ export function execCommand(program: string, args: string[], options: ExecOption
         stderrTruncated: stderr.truncated,
       })
     })
-    child.stdout!.on('data', (chunk: Buffer) => {
-      stdout.push(chunk)
-      onOutput?.('stdout', chunk)
+    const read = (output: Readable, name: OutputStream, tail: TailBuffer) => output.on('data', (chunk: Buffer) => {
+      tail.push(chunk)
+      const isTaken = onOutput?.(name, chunk)
+      if (!isTaken) return
+      output.pause()
+      const resume = () => output.resume()
+      isTaken.then(resume, resume)
     })
-    child.stderr!.on('data', (chunk: Buffer) => {
-      stderr.push(chunk)
-      onOutput?.('stderr', chunk)
-    })
+    read(child.stdout!, 'stdout', stdout)
+    read(child.stderr!, 'stderr', stderr)
     // A program may end without reading its input.
     child.stdin?.on('error', () => {})
     if (input instanceof Readable) pipeline(input, child.stdin!, () => {})
