@@ -69,6 +69,8 @@ export const GitStatusResult = z.object({
   ahead: count,
   behind: count,
   files: z.array(z.object({ path: z.string(), status: z.string() })),
+  /** There are more files than these. */
+  truncated: truncated.optional(),
 })
 export type GitStatusResult = z.infer<typeof GitStatusResult>
 

@@ -54,7 +54,7 @@ test('what a partial clone lacks is not fetched: that would start a program too'
   expect(await readdir(started)).toEqual(['ext'])
 })
 
-test('the facts of a repository, without the login in its address', async () => {
+test('the facts of a repository, without the login and the tokens in its address', async () => {
   const root = await testFolder({ 'app/a.txt': 'a' })
   expect(await gitInfo(root)).toBeNull()
   git(root, 'init', '-q')
@@ -63,6 +63,8 @@ test('the facts of a repository, without the login in its address', async () => 
   git(root, 'commit', '-qm', 'one')
   git(root, 'remote', 'add', 'origin', 'https://user:pass@example.org/a.git?x=@')
   expect(await gitInfo(join(root, 'app'))).toEqual({ type: 'git', branch: 'main', remote: 'https://example.org/a.git?x=@', dirty: false })
+  git(root, 'remote', 'set-url', 'origin', 'https://example.org/a.git?x=1&private_token=abcdefghij&y=2')
+  expect((await gitInfo(root))?.remote).toBe('https://example.org/a.git?x=1&private_token=[REDACTED:secret]&y=2')
   git(root, 'remote', 'set-url', 'origin', 'git@example.org:a.git')
   expect((await gitInfo(root))?.remote).toBe('git@example.org:a.git')
 })

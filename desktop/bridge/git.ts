@@ -7,6 +7,7 @@
  */
 import { access } from 'node:fs/promises'
 import { DEFAULT_LIMITS } from '../../code-protocol/limits.ts'
+import { redactParts, redactText } from '../../code-protocol/redaction.ts'
 import { fail } from './errors.ts'
 import { IS_LINUX } from './platform.ts'
 import { execCommand, findBinary, type ExecOptions } from './util/exec.ts'
@@ -78,6 +79,21 @@ export async function runGit(
   return { code: result.code, stdout: result.stdout, stderr: result.stderr, truncated: result.stdoutTruncated }
 }
 
+/** Hands on the output as it comes, until `take` has enough: true then. */
+export async function readGit(root: string, command: Command, args: string[], signal: AbortSignal, take: (piece: Buffer) => boolean): Promise<boolean> {
+  const enough = new AbortController()
+  const { code, stderr } = await runGit(root, command, args, {
+    signal: AbortSignal.any([signal, enough.signal]),
+    maxOutputBytes: 4096,
+    onOutput(stream, piece) {
+      if (stream === 'stdout' && !enough.signal.aborted && take(piece)) enough.abort()
+    },
+  })
+  const hasEnough = enough.signal.aborted
+  if (code !== 0 && !hasEnough) fail('internal', `git ${command} завершился с ошибкой: ${redactParts(stderr, [[0, 200]])[0]}`)
+  return hasEnough
+}
+
 /** Also true in a directory below the repository's top. */
 export async function isGitRepo(root: string): Promise<boolean> {
   const { code, stdout } = await runGit(root, 'rev-parse', ['--is-inside-work-tree']).catch(() => NO_RESULT)
@@ -93,7 +109,7 @@ export async function gitInfo(root: string): Promise<GitFacts | null> {
     runGit(root, 'status', ['--porcelain']),
   ])
   const url = answer(remote)
-  return { type: 'git', branch: answer(branch), remote: url && withoutUser(url), dirty: status.stdout.trim() !== '' }
+  return { type: 'git', branch: answer(branch), remote: url && withoutLogin(url), dirty: status.stdout.trim() !== '' }
 }
 
 export async function requireRepo(root: string): Promise<void> {
@@ -184,8 +200,12 @@ function answer({ code, stdout }: GitRunResult): string | null {
   return code === 0 ? stdout.trim() || null : null
 }
 
-function withoutUser(url: string): string {
-  return url.replace(/^([a-z][a-z0-9+.-]*:\/\/)[^/?#]*@/i, '$1')
+/** Behind the path, a short or all-lettered value is a secret by its name alone. */
+function withoutLogin(url: string): string {
+  const address = url
+    .replace(/^([a-z][a-z0-9+.-]*:\/\/)[^/?#]*@/i, '$1')
+    .replace(/([?&#][^=&#]*(?:token|secret|pass|key|auth|credential)[^=&#]*=)[^&#]*/gi, '$1[REDACTED:secret]')
+  return redactText(address).value
 }
 
 let developerTools: Promise<boolean> | undefined

@@ -1,16 +1,23 @@
 import type { GitStatusResult } from '../../../code-protocol/tools.ts'
-import { fail } from '../errors.ts'
-import { requireRepo, runGit } from '../git.ts'
+import { readGit, requireRepo, runGit } from '../git.ts'
 import type { RunTool } from './context.ts'
 
-export const gitStatus: RunTool<'git_status'> = async (_params, { workspace: { root }, signal }) => {
+export const gitStatus: RunTool<'git_status'> = async (_params, { workspace: { root, limits }, signal }) => {
   await requireRepo(root)
-  const [prefix, status] = await Promise.all([
+  const pieces: Buffer[] = []
+  let bytes = 0
+  const [{ stdout: prefix }, truncated] = await Promise.all([
     runGit(root, 'rev-parse', ['--show-prefix'], { signal }),
-    runGit(root, 'status', ['--porcelain=v1', '--branch', '-z', '--', '.'], { signal }),
+    readGit(root, 'status', ['--porcelain=v1', '--branch', '-z', '--', '.'], signal, (piece) => {
+      pieces.push(piece)
+      bytes += piece.length
+      return bytes > limits.maxFileBytes
+    }),
   ])
-  if (status.code !== 0) fail('internal', `git status завершился с ошибкой: ${status.stderr.slice(0, 200)}`)
-  return parseStatus(status.stdout, prefix.stdout.replace(/\n$/, ''))
+  const output = Buffer.concat(pieces).toString('utf8')
+  // A last name may be cut.
+  const status = parseStatus(output.slice(0, output.lastIndexOf('\0') + 1), prefix.replace(/\n$/, ''))
+  return truncated ? { ...status, truncated } : status
 }
 
 /**

@@ -50,6 +50,35 @@ test('a folder inside a repository shows what lies in the folder, and no secrets
   await expect(gitDiff({ staged: false, path: '.env' }, context)).rejects.toMatchObject({ code: 'path_denied' })
 })
 
+test('of a long state the beginning is given, with the branch', async () => {
+  const names = Array.from({ length: 100 }, (_, index) => `a file with number ${index}.txt`)
+  const { root, call } = await connectedFolder(Object.fromEntries(names.map((name) => [name, ''])), { maxFileBytes: 1000 })
+  git(root, 'init', '-q')
+  const { branch, files, truncated } = await call('git_status')
+  expect([branch, truncated]).toEqual(['main', true])
+  expect(files.length).toBeGreaterThan(20)
+  expect(names).toEqual(expect.arrayContaining(files.map(({ path }) => path)))
+})
+
+test('changes have the context that git gives them, and a conflict hardly more', async () => {
+  const lines = Array.from({ length: 400 }, (_, index) => `line ${index}`)
+  const changed = (...places: number[]) => lines.map((line, index) => places.includes(index) ? `${line}, changed\nand more` : line).join('\n')
+  const { root, call } = await connectedFolder({ 'a.txt': changed(), 'b.txt': 'one\n', 'c.txt': changed() })
+  git(root, 'init', '-q')
+  git(root, 'add', '.')
+  git(root, 'commit', '-qm', 'one')
+  await putFiles(root, { 'a.txt': changed(1, 8, 16, 250, 399), 'b.txt': 'two', 'c.txt': '' })
+  expect((await call('git_diff')).diff).toBe(git(root, 'diff').replace(/^(@@ .* @@).*$/gm, '$1'))
+  git(root, 'commit', '-qam', 'two')
+  git(root, 'checkout', '-qb', 'other', 'HEAD~')
+  await putFiles(root, { 'a.txt': changed(2, 250, 300) })
+  git(root, 'commit', '-qam', 'three')
+  expect(() => git(root, 'merge', 'main')).toThrow('merge')
+  const { diff } = await call('git_diff')
+  expect(diff).toContain('\n@@@ -1,13 -1,14 +1,20 @@@\n  line 0\n++<<<<<<< HEAD\n')
+  expect(diff.split('\n').length).toBeLessThan(30)
+})
+
 test('of a long diff the beginning is given', async () => {
   const { root, call } = await connectedFolder({ 'a.txt': 'first\n' }, { maxFileBytes: 10_000 })
   git(root, 'init', '-q')
