@@ -9,6 +9,7 @@ const laterScreens = {
 
 /** The page doesn't wait for these. */
 export const LaterToaster = defineAsyncComponent({ loader: laterScreens.toaster, suspensible: false })
+export const LaterPopups = defineAsyncComponent({ loader: () => import('~/components/kit/PopupLayer.vue'), suspensible: false })
 export const LaterSnow = defineAsyncComponent({ loader: () => import('~/components/look/SnowLayer.vue'), suspensible: false })
 export const LaterGarland = defineAsyncComponent({ loader: () => import('~/components/look/GarlandLayer.vue'), suspensible: false })
 export const LaterNewYearMoment = defineAsyncComponent({ loader: () => import('~/components/look/NewYearMoment.vue'), suspensible: false })

@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'vue'
 
-const SHEET_BELOW = 640
+/** Narrower windows are phones. */
+export const SHEET_BELOW = 640
 const EDGE = 16
 const GAP = 12
 const LOWEST = 160
