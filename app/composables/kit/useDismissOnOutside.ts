@@ -18,7 +18,8 @@ export function useDismissOnOutside(open: Ref<boolean>, elements: ElementRef | E
     }, { signal })
     // Before the focused control sees it.
     document.addEventListener('keydown', (event) => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return
+      // Escape in a text that is being composed belongs to the input method.
+      if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
       event.preventDefault()
       close()
     }, { signal, capture: true })
