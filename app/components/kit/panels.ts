@@ -1,0 +1,2 @@
+export { default as ActionMenu } from '~/components/kit/ActionMenuPanel.vue'
+export { default as DialogWindow } from '~/components/kit/DialogPanel.vue'

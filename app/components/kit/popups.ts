@@ -1,0 +1,46 @@
+/** What opens on a press. Its panel is fetched by the first opening. */
+export const ActionMenu = popup('ActionMenu')
+export const DialogWindow = popup('DialogWindow')
+
+type Panels = typeof import('~/components/kit/panels')
+
+/** What the slot `opener` hands to the button that opens and closes. */
+export interface Opener { 'aria-haspopup': true; 'aria-expanded': boolean; 'onClick': (event: MouseEvent) => void }
+
+function popup<Name extends keyof Panels>(name: Name): Panels[Name] {
+  return defineComponent({
+    inheritAttrs: false,
+    props: { open: Boolean },
+    emits: ['update:open'],
+    setup(props, { attrs, slots }) {
+      const isOpen = useModel(props, 'open')
+      // Each opening has a popup of its own until that has faded, so what opened last lies on top.
+      const opening = shallowRef<symbol>()
+      let piece: Component
+      let place = {}
+
+      watch(isOpen, async () => {
+        if (!isOpen.value) return
+        try {
+          piece = (await import('~/components/kit/panels'))[name] as Component
+          if (isOpen.value) opening.value = Symbol()
+        } catch (error) {
+          isOpen.value = false
+          throw error
+        }
+      }, { immediate: true })
+
+      const toggle = ({ currentTarget: at }: MouseEvent) => {
+        place = { at }
+        isOpen.value = !isOpen.value
+      }
+      const setOpen = (value: boolean) => { isOpen.value = value }
+      const remove = () => { if (!isOpen.value) opening.value = undefined }
+
+      return () => [
+        slots.opener?.({ 'aria-haspopup': true, 'aria-expanded': isOpen.value, 'onClick': toggle } satisfies Opener),
+        opening.value && h(piece, { ...place, ...attrs, 'key': opening.value, 'open': isOpen.value, 'onUpdate:open': setOpen, 'onGone': remove }, slots),
+      ]
+    },
+  }) as unknown as Panels[Name]
+}
