@@ -11,6 +11,9 @@ export interface Screen {
 }
 
 export const screens: Screen[] = [
+  { name: 'controls', path: '/dev/kit', prepare: showWholePage },
+  { name: 'controls-menu', path: '/dev/kit', prepare: (page) => show(page, () => page.getByRole('button', { name: 'Меню', exact: true }).click()) },
+  { name: 'controls-dialog', path: '/dev/kit', prepare: (page) => show(page, () => page.getByRole('button', { name: 'Переименовать' }).click()) },
   { name: 'chat-new', path: '/' },
   { name: 'chat-answered', path: '/', prepare: (page) => ask(page, 'Как лучше начать утро?') },
   { name: 'chat-permission', path: '/', prepare: (page) => ask(page, 'Change the file please, ask for permission') },
@@ -29,6 +32,11 @@ const TOASTS = [
 async function show(page: Page, change: () => Promise<void>) {
   await change()
   await page.waitForTimeout(800)
+}
+
+async function showWholePage(page: Page) {
+  const height = await page.evaluate(() => document.documentElement.scrollHeight)
+  await page.setViewportSize({ width: page.viewportSize()!.width, height })
 }
 
 async function showError(page: Page, statusCode: number) {
