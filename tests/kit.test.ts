@@ -100,6 +100,11 @@ test.describe('on the narrowest phone', () => {
     await expect(dialog).toBeInViewport({ ratio: 1 })
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(320)
 
+    const field = dialog.getByLabel('Название')
+    await field.tap()
+    await page.touchscreen.tap(20, 20)
+    await expect(field).not.toBeFocused()
+    await expect(dialog).toBeVisible()
     const { x, y } = (await dialog.boundingBox())!
     await page.mouse.move(x + 150, y + 8)
     await page.mouse.down()

@@ -5,7 +5,7 @@ export const DialogWindow = popup('DialogWindow')
 type Panels = typeof import('~/components/kit/panels')
 
 /** What the slot `opener` hands to the button that opens and closes. */
-export interface Opener { 'aria-haspopup': true; 'aria-expanded': boolean; 'onClick': (event: MouseEvent) => void }
+export interface Opener { 'aria-haspopup': 'menu' | 'dialog'; 'aria-expanded': boolean; 'onClick': (event: MouseEvent) => void }
 
 function popup<Name extends keyof Panels>(name: Name): Panels[Name] {
   return defineComponent({
@@ -38,7 +38,7 @@ function popup<Name extends keyof Panels>(name: Name): Panels[Name] {
       const remove = () => { if (!isOpen.value) opening.value = undefined }
 
       return () => [
-        slots.opener?.({ 'aria-haspopup': true, 'aria-expanded': isOpen.value, 'onClick': toggle } satisfies Opener),
+        slots.opener?.({ 'aria-haspopup': name === 'ActionMenu' ? 'menu' : 'dialog', 'aria-expanded': isOpen.value, 'onClick': toggle } satisfies Opener),
         opening.value && h(piece, { ...place, ...attrs, 'key': opening.value, 'open': isOpen.value, 'onUpdate:open': setOpen, 'onGone': remove }, slots),
       ]
     },
