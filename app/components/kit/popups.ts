@@ -11,7 +11,6 @@ function popup<Name extends keyof Panels>(name: Name): Panels[Name] {
   return defineComponent({
     inheritAttrs: false,
     props: { open: Boolean },
-    emits: ['update:open'],
     setup(props, { attrs, slots }) {
       const isOpen = useModel(props, 'open')
       // Each opening has a popup of its own until that has faded, so what opened last lies on top.
@@ -30,16 +29,23 @@ function popup<Name extends keyof Panels>(name: Name): Panels[Name] {
         }
       }, { immediate: true })
 
-      const toggle = ({ currentTarget: at }: MouseEvent) => {
-        place = { at }
-        isOpen.value = !isOpen.value
-      }
-      const setOpen = (value: boolean) => { isOpen.value = value }
-      const remove = () => { if (!isOpen.value) opening.value = undefined }
-
       return () => [
-        slots.opener?.({ 'aria-haspopup': name === 'ActionMenu' ? 'menu' : 'dialog', 'aria-expanded': isOpen.value, 'onClick': toggle } satisfies Opener),
-        opening.value && h(piece, { ...place, ...attrs, 'key': opening.value, 'open': isOpen.value, 'onUpdate:open': setOpen, 'onGone': remove }, slots),
+        slots.opener?.({
+          'aria-haspopup': name === 'ActionMenu' ? 'menu' : 'dialog',
+          'aria-expanded': isOpen.value,
+          'onClick': ({ currentTarget: at }) => {
+            place = { at }
+            isOpen.value = !isOpen.value
+          },
+        } satisfies Opener),
+        opening.value && h(piece, {
+          ...place,
+          ...attrs,
+          'key': opening.value,
+          'open': isOpen.value,
+          'onUpdate:open': (value: boolean) => { isOpen.value = value },
+          'onGone': () => { if (!isOpen.value) opening.value = undefined },
+        }, slots),
       ]
     },
   }) as unknown as Panels[Name]

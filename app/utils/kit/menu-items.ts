@@ -20,4 +20,4 @@ export interface MenuItem<Key extends string = string> {
 }
 
 /** Under or over an element, or at a point of the window. */
-export type MenuPlace = Element | { x: number; y: number }
+export type MenuPlace = HTMLElement | { x: number; y: number }
