@@ -62,6 +62,9 @@ export type FeedBlock =
   | FeedTextBlock | FeedThinkingBlock | FeedToolStep | FeedImagesBlock | FeedFoundBlock
   | FeedVideoBlock | FeedFileBlock | FeedAppBlock | FeedCardBlock
 
+/** What the assistant did on the way. */
+export type FeedStep = FeedThinkingBlock | FeedToolStep
+
 export interface FeedTextBlock { kind: 'text'; id: string; text: string }
 
 export interface FeedThinkingBlock { kind: 'thinking'; id: string; text: string; status: 'running' | 'done'; startedAt?: number; endedAt?: number }
