@@ -11,8 +11,8 @@ export function useTranscriptionCard(part: () => TranscriptionPart | ToolUsingPa
   const { t, locale } = useI18n()
   const preview = useDocumentPreview()
   const running = computed(() => part().type === 'tool_using')
-  const status = computed(() => { const shown = part(); return shown.type === 'tool_using' ? shown.tool_status : undefined })
-  const result = computed(() => { const shown = part(); return shown.type === 'transcription' ? shown.transcription : undefined })
+  const status = computed(() => (part() as Partial<ToolUsingPart>).tool_status)
+  const result = computed(() => (part() as Partial<TranscriptionPart>).transcription)
   const summary = computed(() => result.value?.summary)
   const source = computed(() => summary.value?.source || String(status.value?.source ?? ''))
   const duration = computed(() => summary.value?.duration ?? (Number(status.value?.duration) || null))
@@ -22,7 +22,8 @@ export function useTranscriptionCard(part: () => TranscriptionPart | ToolUsingPa
 
   const begun = Date.now()
   const now = ref(begun)
-  useIntervalFn(() => { if (running.value) now.value = Date.now() }, 1000)
+  const clock = useIntervalFn(() => { now.value = Date.now() }, 1000, { immediate: running.value })
+  watch(running, (isRunning) => { if (!isRunning) clock.pause() })
 
   function open() {
     if (previewTarget.value) preview.open(previewTarget.value)

@@ -34,7 +34,9 @@ export function readAnswer(message: ChatMessage, context: FeedContext) {
       case 'image_link': return addFound(part, index)
       case 'video': return void blocks.push(videoBlock(part, index))
       case 'document': return void blocks.push(fileBlock(part))
-      case 'plan': return void (plan = part.plan.items.map(({ title, status }) => ({ title, status: PLAN_STATUS[status] })))
+      case 'plan':
+        plan = part.plan.items.map(({ title, status }) => ({ title, status: PLAN_STATUS[status] }))
+        return
       case 'text_citations': return takeSources(part.text_citations)
       case 'citations':
       case 'voice': return
