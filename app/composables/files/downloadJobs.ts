@@ -22,6 +22,16 @@ export interface DownloadJob {
 /** Oldest first, shared by the whole page. */
 export const downloadJobs = ref<DownloadJob[]>([])
 
+// Leaving the page would lose what isn't on the user's computer yet.
+watch(() => downloadJobs.value.some((job) => isUnfinished(job) || job.status === 'ready'), (isBusy) => {
+  if (isBusy) window.addEventListener('beforeunload', askToStay)
+  else window.removeEventListener('beforeunload', askToStay)
+}, { flush: 'sync' })
+
+function askToStay(event: BeforeUnloadEvent) {
+  event.preventDefault()
+}
+
 export function isUnfinished(job: DownloadJob): boolean {
   return job.status === 'running' || job.status === 'packing'
 }

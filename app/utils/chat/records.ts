@@ -273,8 +273,10 @@ export interface PermissionRequest {
   workspace?: string | null
   tool?: string
   target?: string
+  /** The assistant's own explanation. */
+  reason?: string
   auto?: ToolAuto | null
-  browser?: { site?: string; action?: string; sensitive?: boolean } | null
+  browser?: { site?: string; action?: string; sensitive?: 'credentials' | 'purchase' | 'gov_submit' } | null
 }
 
 /** Allow once, allow for the folder, or refuse. */

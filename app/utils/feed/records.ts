@@ -6,6 +6,19 @@ import type { ArtifactRef } from '~/utils/files/preview-document'
 
 export type FeedMessage = FeedQuestion | FeedAnswer
 
+/** What the feed knows of the chat around its messages. */
+export interface FeedContext {
+  keyOf: (message: ChatMessage) => string | number
+  /** The chat's files live on its cloud computer. */
+  cloud: boolean
+  /** The external server whose key stands in a tool's name. */
+  mcp?: (key: string) => { name: string; icon?: string } | undefined
+  /** The title of a skill of the chat's assistant. */
+  skill?: (name: string) => string | undefined
+  /** There is nothing to compact but the last question. */
+  onlyQuestion?: boolean
+}
+
 export interface FeedQuestion {
   id: string
   role: 'user'
@@ -42,13 +55,15 @@ export interface FeedSource { url: string; host: string; title: string }
 export type FeedFailure =
   | { kind: 'refusal' }
   | { kind: 'balance' }
-  /** `onlyQuestion`: there is nothing to compact. */
   | { kind: 'context'; onlyQuestion?: boolean }
   | { kind: 'error'; code: string }
 
 export type FeedBlock =
   | FeedTextBlock | FeedThinkingBlock | FeedToolStep | FeedImagesBlock | FeedFoundBlock
   | FeedVideoBlock | FeedFileBlock | FeedAppBlock | FeedCardBlock
+
+/** What the assistant did on the way. */
+export type FeedStep = FeedThinkingBlock | FeedToolStep
 
 export interface FeedTextBlock { kind: 'text'; id: string; text: string }
 

@@ -1,4 +1,4 @@
-import type { FeedThinkingBlock, FeedToolStep, ToolCategory } from '~/utils/feed/records'
+import type { FeedBlock, FeedStep, FeedToolStep, ToolCategory } from '~/utils/feed/records'
 import { splitThinkingTitle } from '~/utils/feed/thinking-title'
 import { fillText, type Translate } from '~/utils/kit/translate'
 
@@ -23,14 +23,16 @@ export const STEP_KINDS: Record<ToolCategory | 'thinking', StepKindStyle> = {
 /** Of every tool that an external service offers. */
 export const EXTERNAL_SERVICE_STYLE: StepKindStyle = { icon: 'i-lucide-plug', ink: 'oklch(0.55 0.13 250)' }
 
-type Step = FeedThinkingBlock | FeedToolStep
+export function isStep(block: FeedBlock): block is FeedStep {
+  return block.kind === 'thinking' || block.kind === 'tool'
+}
 
-export function stepKindStyle(step: Step): StepKindStyle {
+export function stepKindStyle(step: FeedStep): StepKindStyle {
   if (step.kind === 'thinking') return STEP_KINDS.thinking
   return step.mcp ? EXTERNAL_SERVICE_STYLE : STEP_KINDS[step.tool]
 }
 
-export function formatStepTitle(step: Step, translate: Translate): string {
+export function formatStepTitle(step: FeedStep, translate: Translate): string {
   if (step.kind === 'thinking') {
     return splitThinkingTitle(step.text).title ?? translate(step.status === 'running' ? 'feed.steps.thinking' : 'feed.steps.thoughts')
   }
@@ -39,7 +41,7 @@ export function formatStepTitle(step: Step, translate: Translate): string {
 }
 
 /** Up to now, while the step runs. A start that nobody saw is missing or 0. */
-export function stepElapsedSeconds({ startedAt, endedAt }: Pick<Step, 'startedAt' | 'endedAt'>, now = Date.now()): number {
+export function stepElapsedSeconds({ startedAt, endedAt }: Pick<FeedStep, 'startedAt' | 'endedAt'>, now = Date.now()): number {
   const end = endedAt ?? now
   return Math.max(0, end - (startedAt || end)) / 1000
 }

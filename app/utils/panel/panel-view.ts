@@ -1,4 +1,5 @@
-import type { FeedAnswer, FeedBlock, FeedThinkingBlock, FeedToolStep } from '~/utils/feed/records'
+import type { FeedAnswer, FeedStep } from '~/utils/feed/records'
+import { isStep } from '~/utils/feed/steps'
 import type { DocumentKind } from '~/utils/files/document-kind'
 import type { PreviewDocument } from '~/utils/files/preview-document'
 
@@ -36,8 +37,6 @@ export interface PanelDoc {
   fromComputer?: boolean
 }
 
-export type FeedStep = FeedThinkingBlock | FeedToolStep
-
 /** The steps of a reply: all of them, or the run that begins with the given block. */
 export function stepBlocksFrom({ blocks }: Pick<FeedAnswer, 'blocks'>, blockId?: string): FeedStep[] {
   const start = blocks.findIndex(({ id }) => id === blockId)
@@ -45,8 +44,4 @@ export function stepBlocksFrom({ blocks }: Pick<FeedAnswer, 'blocks'>, blockId?:
   const run = blocks.slice(start)
   const end = run.findIndex((block) => !isStep(block) && block.kind !== 'file' && block.kind !== 'app')
   return run.slice(0, end < 0 ? undefined : end).filter(isStep)
-}
-
-function isStep(block: FeedBlock): block is FeedStep {
-  return block.kind === 'thinking' || block.kind === 'tool'
 }

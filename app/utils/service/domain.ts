@@ -14,7 +14,8 @@ export interface DomainConfig {
   }
   articles: { enabled: boolean }
   seo?: { indexing?: boolean }
-  access?: { free?: boolean }
+  /** Who may ask something each day without paying. */
+  access?: { guest?: boolean; free?: boolean }
   vk_pixel: Counter
   yandex_metrika: Counter
   gtm: Counter

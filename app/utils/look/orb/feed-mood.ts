@@ -17,8 +17,8 @@ export interface OrbBlock {
   tool?: string
   error?: string | null
   text?: string
-  /** Of a legacy block. */
-  content?: { type?: string }
+  /** A record in a legacy block. */
+  content?: string | { type?: string }
 }
 
 /** What a user stopped has not failed. */
@@ -59,7 +59,7 @@ export function failedToolCount({ blocks }: Pick<OrbMessage, 'blocks'>): number 
 /** A reply that only says that the chat was made shorter. */
 export function isCompactionOnly({ role, status, failure, retry, blocks }: OrbMessage): boolean {
   return role === 'assistant' && status === 'done' && !failure && !retry && blocks.length > 0
-    && blocks.every(({ kind, content }) => kind === 'legacy' && content?.type === 'compaction')
+    && blocks.every(({ kind, content }) => kind === 'legacy' && typeof content === 'object' && content.type === 'compaction')
 }
 
 export function messageText({ blocks }: Pick<OrbMessage, 'blocks'>): string {
