@@ -1,10 +1,12 @@
-import { chmod, mkdir, readdir, readFile, rename, rm, stat, symlink, truncate, unlink, writeFile } from 'node:fs/promises'
+import { execFileSync } from 'node:child_process'
+import { chmod, mkdir, readdir, readFile, rename, rm, stat, symlink, truncate, unlink, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { connectedFolder, inTurnOf } from '../device.fixture.ts'
 import { folderState } from '../folder-state.fixture.ts'
-import { git, putFiles } from '../folder.fixture.ts'
+import { git, putFiles, testFolder } from '../folder.fixture.ts'
 import { playKills } from './kills.fixture.ts'
+import { ShadowRepository } from './shadow.ts'
 import { ensureTurnCheckpoint, listCheckpoints, restoreCheckpoint } from './store.ts'
 
 const turn = inTurnOf('chat', '1')
@@ -178,4 +180,115 @@ test('a restore of many files names the first 200', async () => {
 
 test('a host that is killed leaves no torn file, and the folder can be put back', { timeout: 120_000 }, async () => {
   expect((await playKills(4, 7)).faults).toEqual([])
+})
+
+test('what a tool writes comes back, also where the rules hide it; what else is hidden stays', async () => {
+  const { root, call } = await connectedFolder({ '.gitignore': 'local.json\nmade.json\ndist\n', 'local.json': 'mine', 'dist/app.js': 'built' })
+  const before = await folderState(root)
+  await call('write_file', { path: 'local.json', content: 'changed' }, turn)
+  await call('edit_file', { path: 'local.json', oldString: 'changed', newString: 'changed twice' }, turn)
+  await call('write_file', { path: 'made.json', content: 'new' }, turn)
+  await call('write_file', { path: 'later.json', content: 'new, then hidden' }, turn)
+  await call('write_file', { path: 'dist/made/by/tool.js', content: 'new', createDirs: true }, turn)
+  await call('edit_file', { path: '.gitignore', oldString: 'dist', newString: 'dist\nlater.json' }, turn)
+  await writeFile(join(root, 'dist/app.js'), 'built again')
+  const after = await folderState(root)
+
+  const { undoId } = await call('checkpoint_restore', { id: 'turn:chat:1' })
+  expect(await folderState(root)).toEqual({ ...before, 'dist/app.js': '644 built again' })
+  expect(await readdir(join(root, 'dist'))).toEqual(['app.js'])
+  await call('checkpoint_restore', { id: undoId })
+  expect(await folderState(root)).toEqual(after)
+})
+
+test('checkpoints of before and after a hidden file was written give it back as it was then', async () => {
+  const { root, call } = await connectedFolder({ '.gitignore': 'local.json', 'local.json': '0' })
+  for (const content of ['1', '2', '3']) await call('write_file', { path: 'local.json', content }, inTurnOf('chat', content))
+  await call('write_file', { path: 'other', content: '' }, inTurnOf('chat', '4'))
+  for (const id of ['2', '1', '4', '3', '1']) {
+    await call('checkpoint_restore', { id: `turn:chat:${id}` })
+    expect([id, await readFile(join(root, 'local.json'), 'utf8')]).toEqual([id, String(Number(id) - 1)])
+  }
+})
+
+test('the user\'s own git settings hide nothing', async () => {
+  const home = await testFolder({ '.config/git/ignore': '*.txt\n' })
+  vi.stubEnv('HOME', home)
+  const { root, workspace } = await connectedFolder({ 'a.txt': 'one' })
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  await writeFile(join(root, 'a.txt'), 'two')
+  await restoreCheckpoint(workspace, 'turn:c:1')
+  vi.unstubAllEnvs()
+  expect(await readFile(join(root, 'a.txt'), 'utf8')).toBe('one')
+})
+
+test('a larger file for which there was no room is recorded before a tool replaces it', async () => {
+  const [photo, film] = [Buffer.alloc(2 * 1024 * 1024, 'a'), Buffer.alloc(21 * 1024 * 1024, 'a')]
+  const { root, call } = await connectedFolder({ 'photo': photo, 'other photo': photo, '.gitignore': 'film', film })
+  vi.spyOn(ShadowRepository.prototype, 'freeSpace').mockResolvedValue(0)
+  for (const path of ['photo', 'film']) await call('write_file', { path, content: 'small' }, turn)
+  expect((await call('checkpoint_list')).checkpoints[0]?.skipped).toEqual(['film', 'other photo'])
+  expect(await call('checkpoint_restore', { id: 'turn:chat:1' })).toMatchObject({ changed: ['photo'], skipped: ['film', 'other photo'] })
+  vi.restoreAllMocks()
+  expect(photo.equals(await readFile(join(root, 'photo')))).toBe(true)
+})
+
+test('a file that was ignored and is tracked since then stays', async () => {
+  const { root, workspace } = await connectedFolder({ '.gitignore': 'notes\n.venv/.gitignore', 'notes': 'mine', '.venv/.gitignore': '*', '.venv/lib': 'mine' })
+  git(root, 'init', '-q')
+  const before = await folderState(root)
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  git(root, 'add', '-f', 'notes')
+  await rm(join(root, '.venv/.gitignore'))
+  await restoreCheckpoint(workspace, 'turn:c:1')
+  expect(await folderState(root)).toEqual({ ...before, '.venv/.gitignore': undefined })
+})
+
+test('rights and empty directories come back', async () => {
+  const modes = [0o600, 0o640, 0o444, 0o664, 0o777, 0o711, 0o500]
+  const { root, workspace } = await connectedFolder(Object.fromEntries(modes.map((mode) => [`${mode}`, 'x'])))
+  for (const mode of modes) await chmod(join(root, `${mode}`), mode)
+  await mkdir(join(root, 'empty/inner'), { recursive: true })
+  await mkdir(join(root, 'private'))
+  await chmod(join(root, 'private'), 0o700)
+  const before = await folderState(root)
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  for (const mode of modes.slice(0, 4)) await chmod(join(root, `${mode}`), 0o644)
+  for (const mode of modes.slice(4)) await rm(join(root, `${mode}`))
+  await rm(join(root, 'private'), { recursive: true })
+  await putFiles(root, { 'empty/inner/a': 'x', 'new/b': 'x' })
+  await restoreCheckpoint(workspace, 'turn:c:1')
+  expect(await folderState(root)).toEqual(before)
+  expect((await readdir(root, { recursive: true, withFileTypes: true })).filter((entry) => entry.isDirectory()).map(({ name }) => name).sort()).toEqual(['empty', 'inner', 'private'])
+  expect((await stat(join(root, 'private'))).mode & 0o777).toBe(0o700)
+})
+
+test('a change that keeps size and time is seen', async () => {
+  const { root, workspace } = await connectedFolder({ a: '0' })
+  const time = new Date(2020, 0)
+  for (let content = 0; content < 5; content++) {
+    await writeFile(join(root, 'a'), String(content))
+    await utimes(join(root, 'a'), time, time)
+    await ensureTurnCheckpoint(workspace, 'c', String(content))
+  }
+  for (let content = 0; content < 5; content++) {
+    await restoreCheckpoint(workspace, `turn:c:${content}`)
+    expect(await readFile(join(root, 'a'), 'utf8')).toBe(String(content))
+  }
+})
+
+test('only regular files of a sane size are read as rules', async () => {
+  const { root, workspace } = await connectedFolder({ 'a': 'one', 'pipe/a': 'one', 'pipe/b': 'one', 'huge/a': 'one', 'pipe/sub/.gitignore': 'b', 'pipe/sub/b': 'one' })
+  git(root, 'init', '-q')
+  for (const name of ['.gitignore', '.gitattributes', '.gitmodules']) {
+    execFileSync('mkfifo', [join(root, 'pipe', name)])
+    await writeFile(join(root, 'huge', name), '')
+    await truncate(join(root, 'huge', name), 2 ** 40)
+  }
+  execFileSync('mkfifo', [join(root, '.gitattributes')])
+  const started = performance.now()
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  await putFiles(root, { 'a': 'two', 'pipe/a': 'two', 'huge/a': 'two', 'pipe/sub/b': 'two' })
+  expect((await restoreCheckpoint(workspace, 'turn:c:1')).changed).toEqual(['a', 'huge/a', 'pipe/a'])
+  expect(performance.now() - started).toBeLessThan(10_000)
 })

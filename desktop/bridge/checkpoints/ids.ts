@@ -2,6 +2,8 @@ import { fail } from '../errors.ts'
 
 export const TURN_PREFIX = 'refs/vesk/turns/'
 export const RESTORE_PREFIX = 'refs/vesk/restores/'
+/** Too old to be offered, but older ones that are offered go on from what they know. */
+export const PAST_PREFIX = 'refs/vesk/past/'
 
 export function turnRef(chatId: string, turnId: string): string {
   return `${TURN_PREFIX}${segment(chatId)}/${segment(turnId)}`
@@ -26,6 +28,6 @@ export function segment(id: string): string {
   return id.replace(/[^A-Za-z0-9._-]/g, '_').replace(/^\.+/, '_').slice(0, 100).replaceAll('..', '__').replace(/\.(lock)?$/, '_$1') || '_'
 }
 
-export function stampOf(time: Date): string {
-  return time.toISOString().replace(/\D/g, '')
+export function stampOf(createdAt: string): string {
+  return createdAt.replace(/\D/g, '')
 }

@@ -1,18 +1,13 @@
-import { constants } from 'node:fs'
-import { access, lstat, rm } from 'node:fs/promises'
-import { join } from 'node:path'
-import { Readable } from 'node:stream'
-import { fail } from '../errors.ts'
-import { isLeftover, isTemporary } from '../files/atomic-write.ts'
-import { hasCode, readStart } from '../files/regular.ts'
-import { runGit } from '../git.ts'
-import { hasOwnParent } from '../security/path-scope.ts'
+import type { BigIntStats, Stats } from 'node:fs'
+import { lstat, rm, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { readStart } from '../files/regular.ts'
 import { atOnce } from '../util/at-once.ts'
-import { Modes } from './modes.ts'
-import { isTimeout, type ShadowRepository } from './shadow.ts'
-
-/** Larger files are left out. */
-const MAX_FILE_BYTES = 20 * 1024 * 1024
+import { knowsAbsence, type Recorded, type Rights } from './checkpoint.ts'
+import { MAX_FILE_BYTES, readContent } from './content.ts'
+import { isNoText, readFolder, type Folder } from './folder.ts'
+import { failLate, isLink, isTimeout, LAST_REF, modify, remove, type ShadowRepository } from './shadow.ts'
+import { StatIndex } from './stat-index.ts'
 
 /**
  * New files beyond this size are recorded only while the folder's checkpoints take less than `ROOM_BYTES`
@@ -21,186 +16,195 @@ const MAX_FILE_BYTES = 20 * 1024 * 1024
 const SMALL_FILE_BYTES = 1024 * 1024
 const ROOM_BYTES = 2 * 1024 * 1024 * 1024
 
-/** From so many new files on, their contents go into one pack instead of a file each. */
-const MANY_FILES = 1000
-
-/** Larger files are few: git may write these one by one. */
-const PACKED_FILE_BYTES = 64 * 1024
-
+const TIMEOUT_MS = 60_000
 const ATTEMPTS = 3
 
-const EMPTY_BLOB = 'e69de29bb2d1d6434b8b29ae775ad8c2e48c5391'
-
-export interface Recorded {
-  tree: string
-  /** Too large, or not readable: the record knows nothing of them. */
-  skipped: string[]
-  /** Rules that hid files from the record and are no files of the folder. */
-  excludes: string
+export interface RecordedNow {
+  record: Recorded
+  /** All files and links in it, with their modes. */
+  files: StatIndex
 }
 
 /** Records the files of the folder as they are now, those of repositories inside it included. */
-export async function recordFolder(shadow: ShadowRepository): Promise<Recorded> {
+export async function recordFolder(shadow: ShadowRepository): Promise<RecordedNow> {
   for (let attempt = 1; ; attempt++) {
     await shadow.prepare()
     try {
-      const skipped = await readFolder(shadow)
-      return { tree: (await shadow.run(['write-tree'])).trim(), skipped, excludes: await shadow.readOwnExcludes() }
+      return await bringUpToDate(shadow)
     } catch (error) {
       if (attempt === ATTEMPTS || isTimeout(error)) throw error
-      // The index is only a memory: without it everything is read again.
-      await rm(join(shadow.dir, 'index'), { force: true })
+      // It's only a memory: without it everything is read again.
+      await rm(shadow.indexFile, { force: true })
     }
   }
 }
 
-/** Takes files into the record that the folder's rules hide. */
-export async function recordHidden(shadow: ShadowRepository, paths: string[]): Promise<string> {
-  await take(shadow, paths)
-  return (await shadow.run(['write-tree'])).trim()
-}
-
-/** Brings the index up to date; gives what was left out. */
-async function readFolder(shadow: ShadowRepository): Promise<string[]> {
-  await shadow.writeExcludes()
-  const others = await listOthers(shadow)
-  const [changed, hidden, kept] = await Promise.all([
-    shadow.paths(['diff-files', '-z', '--name-only', '--ignore-submodules=all']),
-    shadow.paths(['ls-files', '-z', '--ignored', '--cached', '--exclude-standard']),
-    listKept(shadow.root),
-  ])
-  const modes = await Modes.load(shadow.dir)
-  const packed = others.length > MANY_FILES ? await packSmallFiles(shadow, others.filter((path) => !isTemporary(path)), modes) : new Set()
-  const { leftOut, noFiles, skipped, sizes } = await judge(shadow, [...others.filter((path) => !packed.has(path)), ...changed, ...kept], modes)
-  await modes.save()
-  const beyond = await findBeyondRoom(shadow, others, sizes)
-  leftOut.push(...beyond)
-  skipped.push(...beyond)
-  await forget(shadow, [...hidden.filter((path) => !kept.has(path)), ...leftOut, ...noFiles])
-  await shadow.writeExcludes(leftOut)
-
-  const { code, stderr } = await shadow.try(['add', '--all', '--ignore-errors', '--', '.'])
-  if (/^(warning: adding embedded git repository: |error: '.*' does not have a commit)/m.test(stderr)) fail('internal', 'git add: в папке появился репозиторий')
-  for (const [, directory] of stderr.matchAll(/^warning: could not open directory '(.+?)\/?':/gm)) skipped.push(directory!)
-  if (code !== 0) {
-    const missing = await shadow.paths(['ls-files', '-z', '--others', '--modified', '--exclude-standard'])
-    if (!missing.length) fail('internal', `git add: ${stderr.trim().split('\n').at(-1)!.slice(0, 500) || 'ошибка'}`)
-    skipped.push(...missing)
-  }
-  await take(shadow, kept.difference(new Set([...leftOut, ...noFiles])))
-  return [...new Set(skipped)].sort()
-}
-
-/**
- * Writes the contents of small files into one pack; gives the files. `git add` takes far longer for
- * writing than for reading, and what it finds in the repository already it doesn't write.
- */
-async function packSmallFiles(shadow: ShadowRepository, paths: string[], modes: Modes): Promise<Set<string>> {
-  const packed = new Set<string>()
-  const buffers = Array.from({ length: 32 }, () => Buffer.allocUnsafe(PACKED_FILE_BYTES))
-  const readBlob = async (path: string, buffer: Buffer) => {
-    const { bytes, mode } = await readStart(join(shadow.root, path), buffer)
-    if (!mode || bytes === buffer.length) return []
-    packed.add(path)
-    modes.note(path, mode)
-    return [Buffer.from(`blob\ndata ${bytes}\n`), buffer.subarray(0, bytes), Buffer.from('\n')]
-  }
-  async function* readBlobs() {
-    for (let at = 0; at < paths.length; at += buffers.length) {
-      const blobs = await Promise.all(paths.slice(at, at + buffers.length).map((path, index) => readBlob(path, buffers[index]!)))
-      yield Buffer.concat(blobs.flat())
-    }
-  }
-  await shadow.try(['-c', 'core.compression=1', 'fast-import', '--quiet', '--depth=0'], { input: Readable.from(readBlobs()) })
-  return packed
-}
-
-/**
- * Files that the ignore rules name, yet the user's own repository keeps them: nobody ignores these.
- * Its list may be out of date, or made to mislead: only what lies in the folder itself counts.
- */
-async function listKept(root: string): Promise<Set<string>> {
-  const { code, stdout, truncated } = await runGit(root, 'ls-files', ['-z', '--ignored', '--cached', '--exclude-standard'], { maxOutputBytes: 16 * 1024 * 1024 })
-  const kept = new Set<string>()
-  await atOnce(64, code === 0 && !truncated ? stdout.split('\0').filter(Boolean) : [], async (path) => {
-    const abs = join(root, path)
-    if (abs === `${root}/${path}` && await hasOwnParent(abs)) kept.add(path)
-  })
-  return kept
-}
-
-/**
- * Git takes a repository inside the folder for a single link. Once its index holds any file below, it
- * goes in and reads the files like all others.
- */
-async function listOthers(shadow: ShadowRepository): Promise<string[]> {
-  const entered = new Set<string>()
-  for (;;) {
-    const others = await shadow.paths(['ls-files', '-z', '--others', '--exclude-standard'])
-    const closed = others.filter((path) => path.endsWith('/') && !entered.has(path))
-    if (!closed.length) return others.filter((path) => !path.endsWith('/'))
-    for (const path of closed) entered.add(path)
-    await shadow.run(['update-index', '--add', '--replace', '-z', '--index-info'], { input: closed.map((path) => `100644 ${EMPTY_BLOB}\t${path}.vesk-inside\0`).join('') })
-  }
-}
-
-interface Judgement {
-  /** Files that stay out of the record. */
-  leftOut: string[]
-  /** Paths that hold no file (any more). */
-  noFiles: string[]
-  /** What the user is told was left out. */
-  skipped: string[]
-  /** Of the larger files that may go in. */
-  sizes: Map<string, number>
-}
-
-async function judge(shadow: ShadowRepository, paths: string[], modes: Modes): Promise<Judgement> {
-  const leftOut: string[] = []
-  const noFiles: string[] = []
-  const skipped: string[] = []
-  const sizes = new Map<string, number>()
-  const look = async (path: string) => {
-    const abs = join(shadow.root, path)
-    const stats = await lstat(abs).catch((error) => {
-      if (!hasCode(error, 'ENOENT', 'ENOTDIR')) throw error
-    })
-    if (!stats) {
-      // A name that is no text names another file, or none.
-      if (path.includes('\uFFFD')) skipped.push(path)
-    } else if (isTemporary(abs)) {
-      leftOut.push(path)
-      if (isLeftover(abs)) await rm(abs, { force: true })
-    } else if (stats.isFile()) {
-      const isReadable = (stats.mode & 0o444) === 0o444 || await access(abs, constants.R_OK).then(() => true, () => false)
-      if (isReadable && stats.size <= MAX_FILE_BYTES) {
-        if (stats.size > SMALL_FILE_BYTES) sizes.set(path, stats.size)
-        return modes.note(path, stats.mode)
+/** Adds what is at these paths now to a record that doesn't hold them: the folder's rules hide them, say. */
+export async function addToRecord(shadow: ShadowRepository, record: Recorded, paths: string[]): Promise<void> {
+  async function* changes() {
+    for (const path of paths) {
+      const found = await readContent(join(shadow.root, path))
+      if (found === 'unreadable') {
+        record.skipped.add(path)
+      } else if (found) {
+        record.skipped.delete(path)
+        const mode = Number(found.stats.mode)
+        record.rights.others.set(path, mode & RIGHTS)
+        yield modify(path, mode, found.bytes)
+      } else if (!knowsAbsence(record, path)) {
+        record.absent.add(path)
+        const [directory, { mode }] = await findDirectory(shadow.root, path)
+        record.directories.others.set(directory, mode & RIGHTS)
       }
-      leftOut.push(path)
-      skipped.push(path)
-    } else if (!stats.isSymbolicLink()) {
-      noFiles.push(path)
     }
   }
-  await atOnce(64, new Set(paths), look)
-  return { leftOut, noFiles, skipped, sizes }
+  record.tree = await shadow.commit('refs/vesk/added', '', record.tree, changes())
 }
 
-/** The largest new files, as many as there is no room for. */
-async function findBeyondRoom(shadow: ShadowRepository, others: string[], sizes: Map<string, number>): Promise<string[]> {
-  const large = others.filter((path) => sizes.has(path)).sort((one, other) => sizes.get(one)! - sizes.get(other)!)
-  if (!large.length) return []
-  let room = Math.min(ROOM_BYTES - await shadow.size(), await shadow.freeSpace() / 4)
-  return large.filter((path) => (room -= sizes.get(path)!) < 0)
+/** The deepest that is there, of the directories that lead to a path. */
+async function findDirectory(root: string, path: string): Promise<[string, Stats]> {
+  const directory = dirname(path)
+  const stats = await stat(join(root, directory)).catch(() => undefined)
+  return stats?.isDirectory() ? [directory, stats] : findDirectory(root, directory)
 }
 
-async function take(shadow: ShadowRepository, paths: Iterable<string>): Promise<void> {
-  const input = [...paths].join('\0')
-  if (input) await shadow.run(['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], { input })
+async function bringUpToDate(shadow: ShadowRepository): Promise<RecordedNow> {
+  const late = AbortSignal.timeout(TIMEOUT_MS)
+  const started = Date.now()
+  const [folder, index, changed] = await Promise.all([readFolder(shadow.root, late), StatIndex.load(shadow.indexFile), shadow.findChanged()])
+  const stale = new Set(changed)
+  const gone = [...index.paths].filter((path) => !folder.files.has(path))
+  const fresh = [...folder.files].filter((path) => !index.has(path) || stale.has(path))
+  if (gone.length || fresh.length) {
+    const reader = new Reader(shadow, index, folder, started, late)
+    index.tree = await shadow.commit(LAST_REF, '', index.tree, reader.read(gone, fresh))
+    await index.save()
+  }
+  // What has been read spares the next turn that part of the work.
+  if (late.aborted) failLate()
+  const { hidden, skipped } = folder
+  const files = [...index.paths].map((path) => [path, index.modeOf(path)] as const)
+  const directories = rightsFrom([...folder.directories])
+  for (const path of [...folder.empty, ...skipped.map(dirname)]) {
+    const mode = folder.directories.get(path)
+    if (mode !== undefined) directories.others.set(path, mode & RIGHTS)
+  }
+  const rights = rightsFrom(files.filter(([, mode]) => !isLink(mode)))
+  return { files: index, record: { tree: index.tree, skipped: new Set(skipped), hidden, absent: new Set(), rights, directories } }
 }
 
-async function forget(shadow: ShadowRepository, paths: string[]): Promise<void> {
-  if (!paths.length) return
-  await shadow.run(['update-index', '--force-remove', '-z', '--stdin'], { input: paths.join('\0') })
+const RIGHTS = 0o7777
+
+function rightsFrom(modes: (readonly [string, number])[]): Rights {
+  const counts = new Map<number, number>()
+  for (const [, mode] of modes) counts.set(mode & RIGHTS, (counts.get(mode & RIGHTS) ?? 0) + 1)
+  const [usual] = [...counts].sort(([, one], [, other]) => other - one)[0] ?? []
+  const others = modes.filter(([, mode]) => (mode & RIGHTS) !== usual)
+  return { usual, others: new Map(others.map(([path, mode]) => [path, mode & RIGHTS])) }
+}
+
+/** So many small files are read side by side, each into a buffer that is used again. */
+const AT_ONCE = 32
+const BUFFER_BYTES = 64 * 1024
+const LARGE_AT_ONCE = 8
+
+interface LargeFile { path: string; size: number }
+
+/** Reads what is new in a folder, as commands for git, and notes it in the index. */
+class Reader {
+  private readonly shadow: ShadowRepository
+  private readonly index: StatIndex
+  private readonly folder: Folder
+  private readonly late: AbortSignal
+  private readonly settledBefore: bigint
+  private readonly leftOut: string[] = []
+
+  constructor(shadow: ShadowRepository, index: StatIndex, folder: Folder, started: number, late: AbortSignal) {
+    this.shadow = shadow
+    this.index = index
+    this.folder = folder
+    this.late = late
+    // The clock of a disk may be a little late.
+    this.settledBefore = BigInt(Math.floor((started - 50) / 1000)) * 1_000_000_000n
+  }
+
+  async* read(gone: string[], fresh: string[]): AsyncGenerator<Buffer | string> {
+    for (const path of gone) this.index.delete(path)
+    yield gone.map(remove).join('')
+    const others: string[] = []
+    yield* this.readSmall(fresh, others)
+    const large = await this.measure(others)
+    yield* this.readLarge(await this.chooseByRoom(large))
+    yield this.leftOut.map(remove).join('')
+  }
+
+  /** Most files are small. `others` gets the rest. */
+  private async* readSmall(paths: string[], others: string[]): AsyncGenerator<Buffer> {
+    const buffers = Array.from({ length: AT_ONCE }, () => Buffer.allocUnsafe(BUFFER_BYTES))
+    for (let at = 0; at < paths.length && !this.late.aborted; at += AT_ONCE) {
+      const portion = paths.slice(at, at + AT_ONCE)
+      const found = await Promise.all(portion.map((path, index) => readStart(join(this.shadow.root, path), buffers[index]!)))
+      yield Buffer.concat(portion.flatMap((path, index) => {
+        const { bytes, stats } = found[index]!
+        if (stats && bytes < BUFFER_BYTES) return this.take(path, stats, buffers[index]!.subarray(0, bytes))
+        others.push(path)
+        return []
+      }))
+    }
+  }
+
+  private async measure(paths: string[]): Promise<LargeFile[]> {
+    const files: LargeFile[] = []
+    await atOnce(AT_ONCE, paths, async (path) => {
+      const stats = await lstat(join(this.shadow.root, path)).catch(() => undefined)
+      if (stats && stats.size <= MAX_FILE_BYTES) files.push({ path, size: stats.size })
+      else this.leaveOut(path, stats !== undefined || isNoText(path))
+    })
+    return files.sort((one, other) => one.size - other.size)
+  }
+
+  /** Of the large files that are new only the smallest, as many as there is room for. */
+  private async chooseByRoom(files: LargeFile[]): Promise<LargeFile[]> {
+    const isNew = ({ path, size }: LargeFile) => size > SMALL_FILE_BYTES && !this.index.has(path)
+    if (!files.some(isNew)) return files
+    let room = Math.min(ROOM_BYTES - await this.shadow.size(), await this.shadow.freeSpace() / 4)
+    return files.filter((file) => {
+      const hasRoom = !isNew(file) || (room -= file.size) >= 0
+      if (!hasRoom) this.leaveOut(file.path, true)
+      return hasRoom
+    })
+  }
+
+  private async* readLarge(files: LargeFile[]): AsyncGenerator<Buffer> {
+    if (!files.length) return
+    const taken: { path: string; stats: BigIntStats }[] = []
+    const readNext = async function* (this: Reader) {
+      for (let at = 0; at < files.length && !this.late.aborted; at += LARGE_AT_ONCE) {
+        const portion = files.slice(at, at + LARGE_AT_ONCE)
+        const contents = await Promise.all(portion.map(({ path }) => readContent(join(this.shadow.root, path))))
+        for (const [index, found] of contents.entries()) {
+          const { path } = portion[index]!
+          if (typeof found !== 'object') {
+            this.leaveOut(path, found === 'unreadable')
+            continue
+          }
+          taken.push({ path, stats: found.stats })
+          yield found.bytes
+        }
+      }
+    }
+    const ids = await this.shadow.store(readNext.call(this))
+    for (const [index, { path, stats }] of taken.entries()) yield this.take(path, stats, ids[index]!)
+  }
+
+  private take(path: string, stats: BigIntStats, content: Buffer | string): Buffer {
+    this.index.set(path, stats, stats.ctimeNs < this.settledBefore)
+    return modify(path, Number(stats.mode), content)
+  }
+
+  private leaveOut(path: string, isThere: boolean): void {
+    this.index.delete(path)
+    this.leftOut.push(path)
+    if (isThere) this.folder.skipped.push(path)
+  }
 }

@@ -1,37 +1,42 @@
-import { mkdir, readdir, realpath, rm, stat, statfs, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat, statfs } from 'node:fs/promises'
 import { join } from 'node:path'
+import { Readable } from 'node:stream'
 import { fail, ToolFailure } from '../errors.ts'
-import { readRegularFile } from '../files/regular.ts'
 import { gitBinary } from '../git.ts'
 import { checkpointsDir } from '../paths.ts'
-import { ownDataIn } from '../security/own-data.ts'
 import { realpathAllowingMissing } from '../security/path-scope.ts'
 import { execCommand, type ExecOptions, type ExecResult } from '../util/exec.ts'
 import type { Workspace } from '../workspace.ts'
+import { EMPTY_TREE } from './stat-index.ts'
 
 const SETTINGS = [
   'core.hooksPath=/dev/null', 'core.fsmonitor=false', 'core.autocrlf=false', 'core.quotePath=false',
   'core.untrackedCache=false', 'core.precomposeUnicode=true', 'gc.auto=0', 'commit.gpgSign=false',
+  // Only a name that is exactly git's own is refused.
+  'core.protectNTFS=false', 'core.protectHFS=false',
   // The user waits, and what takes much room can't be made smaller anyway: photographs, archives.
   'core.compression=0',
 ].flatMap((setting) => ['-c', setting])
-
-/** Whatever the folder's own attributes say: every byte is recorded and comes back as it is. */
-const ATTRIBUTES = '* -text -ident -filter !eol !working-tree-encoding\n'
 
 const TIMEOUT_MS = 60_000
 const GC_TIMEOUT_MS = 120_000
 /** Names of files, of any number: an answer that doesn't fit is a failure, never half a list. */
 const MAX_OUTPUT_BYTES = 512 * 1024 * 1024
 
-/** The user's own list is never longer. */
-const MAX_EXCLUDE_BYTES = 1024 * 1024
+/** Keeps git from forgetting what the next checkpoint goes on from. */
+export const LAST_REF = 'refs/vesk/last'
 
 interface RunOptions { input?: ExecOptions['input']; env?: Record<string, string>; timeoutMs?: number }
 
+/** A file as git keeps it: its type, whether it may run, and the id of its content. */
+export interface Entry { mode: number; blob: string }
+
+/** Commands of `git fast-import`. */
+type Commands = Iterable<Buffer | string> | AsyncIterable<Buffer | string>
+
 /**
- * The git repository beside a connected folder that holds its checkpoints. It lies in the host's own
- * data; of the folder's `.git`, if any, it knows nothing.
+ * The git repository that holds a folder's checkpoints. It lies in the host's own data; git never reads
+ * the folder's files, only their states.
  */
 export class ShadowRepository {
   readonly dir: string
@@ -54,28 +59,62 @@ export class ShadowRepository {
   /** Ready for the next operation, whatever state a killed one left it in. */
   async prepare(): Promise<void> {
     await mkdir(this.dir, { recursive: true, mode: 0o700 })
-    const attributes = join(this.dir, 'info/attributes')
-    if ((await readRegularFile(attributes).catch(() => undefined))?.toString() !== ATTRIBUTES) {
-      // Also completes a repository whose making was cut short.
-      await this.run(['init', '-q'])
-      // The index is only a memory of what was read under other rules.
-      await rm(join(this.dir, 'index'), { force: true })
-      await mkdir(join(this.dir, 'info'), { recursive: true })
-      await writeFile(attributes, ATTRIBUTES)
-    }
+    // Also completes a repository whose making was cut short.
+    const isWhole = await stat(this.indexFile).then(() => true, () => false)
+    if (!isWhole) await this.run(['init', '-q'])
     await this.clearLeftovers()
   }
 
-  /** What git passes over here: the user's own list for this repository, the app's data and `leftOut`. */
-  async writeExcludes(leftOut: string[] = []): Promise<void> {
-    const lines = [...ownDataIn(this.root), ...leftOut].map((path) => `/${path.replace(/[\\*?[\]!#]| $/g, '\\$&').replace(/[\n\r]/g, '[[:cntrl:]]')}`)
-    await writeFile(join(this.dir, 'info/exclude'), `${await this.readOwnExcludes()}\n${lines.join('\n')}\n`)
+  /** The states of the files that were recorded last. */
+  get indexFile(): string {
+    return join(this.dir, 'recorded')
   }
 
-  /** The list that the folder's own repository keeps beside its ignore files; '' where it has none. */
-  async readOwnExcludes(): Promise<string> {
-    const list = await realpath(join(this.root, '.git/info/exclude')).then((path) => readRegularFile(path, MAX_EXCLUDE_BYTES)).catch(() => undefined)
-    return list?.toString().split('\n').filter((line) => line && !line.startsWith('#')).join('\n') ?? ''
+  /** Commits what `base` holds with these changes on top; gives the new tree. */
+  async commit(ref: string, message: string, base: string, changes: Commands = []): Promise<string> {
+    async function* commands() {
+      yield `commit ${ref}\ncommitter Vesk <vesk@localhost> ${Math.floor(Date.now() / 1000)} +0000\ndata ${Buffer.byteLength(message)}\n${message}\n`
+      if (base !== EMPTY_TREE) yield `M 040000 ${base} ""\n`
+      yield* changes
+      yield 'ls ""\n'
+    }
+    const answer = await this.import(commands(), 1)
+    return /^040000 tree (\w+)/.exec(answer)?.[1] ?? EMPTY_TREE
+  }
+
+  /** Stores contents as they are, for what is too large to be compressed while the user waits; gives their ids. */
+  async store(contents: AsyncIterable<Buffer>): Promise<string[]> {
+    async function* commands() {
+      let mark = 0
+      for await (const content of contents) yield* [`blob\nmark :${++mark}\n`, ...dataOf(content), `get-mark :${mark}\n`]
+    }
+    return (await this.import(commands(), 0)).split('\n').filter(Boolean)
+  }
+
+  /** Contents by their ids, as files of these names in `directory`. */
+  async fetch(blobs: Iterable<string>, directory: string): Promise<void> {
+    const env = { GIT_INDEX_FILE: `${directory}-index`, GIT_WORK_TREE: directory }
+    await mkdir(directory)
+    try {
+      await this.run(['update-index', '--index-info'], { env, input: [...blobs].map((blob) => `100644 ${blob}\t${blob}\n`).join('') })
+      await this.run(['checkout-index', '--all'], { env })
+    } finally {
+      await rm(env.GIT_INDEX_FILE, { force: true })
+    }
+  }
+
+  /** Recorded files that are in another state by now, or gone. */
+  async findChanged(): Promise<string[]> {
+    const isRecorded = await stat(this.indexFile).then(() => true, () => false)
+    return isRecorded ? this.paths(['diff-files', '-z', '--name-only', '--ignore-submodules=all'], { env: { GIT_INDEX_FILE: this.indexFile } }) : []
+  }
+
+  async entries(tree: string): Promise<Map<string, Entry>> {
+    const lines = await this.paths(['ls-tree', '-r', '-z', tree])
+    return new Map(lines.map((line) => {
+      const [mode, , blob] = line.slice(0, line.indexOf('\t')).split(' ')
+      return [line.slice(line.indexOf('\t') + 1), { mode: parseInt(mode!, 8), blob: blob! }]
+    }))
   }
 
   /** The output of a command that has to succeed. */
@@ -91,7 +130,7 @@ export class ShadowRepository {
       // A program that git left behind would go on changing the repository.
       detached: true, cwd: this.root, input, timeoutMs, maxOutputBytes: MAX_OUTPUT_BYTES, env: { ...this.env(), ...env },
     })
-    if (result.timedOut) fail('internal', 'Снапшот папки не успел за отведённое время', { timeoutMs })
+    if (result.timedOut) failLate()
     return result
   }
 
@@ -119,6 +158,15 @@ export class ShadowRepository {
     await this.try([...settings, 'gc', '--auto', '--quiet'], { timeoutMs: GC_TIMEOUT_MS })
   }
 
+  private import(commands: Commands, compression: number): Promise<string> {
+    async function* input() {
+      yield* commands
+      // Without it, git would keep the half that a killed host has sent.
+      yield 'done\n'
+    }
+    return this.run(['-c', `core.compression=${compression}`, 'fast-import', '--quiet', '--force', '--done', '--depth=0'], { input: Readable.from(input()), timeoutMs: 2 * TIMEOUT_MS })
+  }
+
   /** Neither the user's settings nor hooks nor signing take part. */
   private env(): Record<string, string> {
     return {
@@ -129,11 +177,9 @@ export class ShadowRepository {
       GIT_WORK_TREE: this.root,
       GIT_CONFIG_GLOBAL: '/dev/null',
       GIT_CONFIG_NOSYSTEM: '1',
+      GIT_ATTR_NOSYSTEM: '1',
+      GIT_LITERAL_PATHSPECS: '1',
       GIT_TERMINAL_PROMPT: '0',
-      GIT_AUTHOR_NAME: 'Vesk',
-      GIT_AUTHOR_EMAIL: 'vesk@localhost',
-      GIT_COMMITTER_NAME: 'Vesk',
-      GIT_COMMITTER_EMAIL: 'vesk@localhost',
       // On Linux: git takes memory for each object anew, which costs it more than the object's contents.
       MALLOC_TOP_PAD_: String(16 * 1024 * 1024),
     }
@@ -152,4 +198,33 @@ export class ShadowRepository {
 /** Another try would take as long. */
 export function isTimeout(error: unknown): boolean {
   return error instanceof ToolFailure && error.details?.timeoutMs !== undefined
+}
+
+export function failLate(): never {
+  fail('internal', 'Снапшот папки не успел за отведённое время', { timeoutMs: TIMEOUT_MS })
+}
+
+const LINK = 0o120000
+
+/** Puts a file or link in a tree: its content, or the id of one that is stored. */
+export function modify(path: string, mode: number, content: Buffer | string): Buffer {
+  const gitMode = isLink(mode) ? '120000' : mode & 0o100 ? '100755' : '100644'
+  const command = `M ${gitMode} ${typeof content === 'string' ? content : 'inline'} ${quoted(path)}\n`
+  return Buffer.concat([Buffer.from(command), ...typeof content === 'string' ? [] : dataOf(content)])
+}
+
+export function remove(path: string): string {
+  return `D ${quoted(path)}\n`
+}
+
+export function isLink(mode: number): boolean {
+  return (mode & 0o170000) === LINK
+}
+
+function quoted(path: string): string {
+  return `"${path.replace(/["\\]/g, '\\$&').replaceAll('\n', '\\n')}"`
+}
+
+function dataOf(content: Buffer): Buffer[] {
+  return [Buffer.from(`data ${content.length}\n`), content, Buffer.from('\n')]
 }

@@ -66,23 +66,23 @@ export async function readBytes(handle: FileHandle, bytes: number, position = 0)
 }
 
 /**
- * The start of a regular file into a buffer; gives the number of its bytes and the file's mode, both 0
- * for what can't be read or really lies elsewhere. Whoever reads every file of a folder wants this: plain
- * descriptors take a fraction of the time, and what is asked of an open one waits for no disk.
+ * The start of a regular file into a buffer; gives the number of its bytes and the file's state, which
+ * is missing for what can't be read or really lies elsewhere. Whoever reads every file of a folder wants
+ * this: plain descriptors take a fraction of the time, and what is asked of an open one waits for no disk.
  */
-export function readStart(path: string, buffer: Buffer): Promise<{ bytes: number; mode: number }> {
-  const nothing = { bytes: 0, mode: 0 }
+export function readStart(path: string, buffer: Buffer): Promise<{ bytes: number; stats?: BigIntStats }> {
+  const nothing = { bytes: 0 }
   return new Promise((resolve) => {
     fs.open(path, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW, (failure, descriptor) => {
       if (failure) return resolve(nothing)
-      const stats = quietly(() => fs.fstatSync(descriptor))
-      const finish = (found: typeof nothing) => {
+      const stats = quietly(() => fs.fstatSync(descriptor, { bigint: true }))
+      const finish = (found: { bytes: number; stats?: BigIntStats }) => {
         quietly(() => fs.closeSync(descriptor))
         resolve(found)
       }
       const place = (IS_LINUX && quietly(() => fs.readlinkSync(`/proc/self/fd/${descriptor}`))) || quietly(() => fs.realpathSync.native(path))
       if (!stats?.isFile() || place?.toLowerCase() !== path.toLowerCase()) return finish(nothing)
-      fs.read(descriptor, buffer, 0, buffer.length, 0, (error, bytes) => finish(error ? nothing : { bytes, mode: stats.mode }))
+      fs.read(descriptor, buffer, 0, buffer.length, 0, (error, bytes) => finish(error ? nothing : { bytes, stats }))
     })
   })
 }

@@ -1,4 +1,5 @@
 import { isUtf8 } from 'node:buffer'
+import { recordBeforeWrite } from '../checkpoints/store.ts'
 import { fail } from '../errors.ts'
 import { FileChangedError, writeFileAtomic } from '../files/atomic-write.ts'
 import { applyEdit } from '../files/edit.ts'
@@ -26,6 +27,7 @@ export const editFile: RunTool<'edit_file'> = async ({ path, oldString, newStrin
       return fail('ambiguous_match', `Фрагмент oldString встречается ${occurrences} раз(а); уточните контекст или задайте replaceAll`, { path: file.rel, occurrences })
     }
     await refuseMarkers(edit.updated, file, file.text)
+    await recordBeforeWrite(context.workspace, file.rel)
     context.signal.throwIfAborted()
     try {
       const updated = Buffer.from(edit.updated)

@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { recordBeforeWrite } from '../checkpoints/store.ts'
 import { fail } from '../errors.ts'
 import { writeFileAtomic } from '../files/atomic-write.ts'
 import { sha256 as digest } from '../files/digest.ts'
@@ -26,8 +27,9 @@ export const saveToFolder: RunTool<'save_to_folder'> = async ({ path, overwrite,
   const state = await fileState(target.abs)
   if (exists) await refuseIfStale(context, target, state)
 
-  await mkdir(dirname(target.abs), { recursive: true })
+  await recordBeforeWrite(workspace, target.rel)
   if (signal.aborted) fail('cancelled', 'Вызов отменён')
+  await mkdir(dirname(target.abs), { recursive: true })
   const written = await writeFileAtomic(target.abs, input, state).catch((error) => refuseIfWrittenMeanwhile(error, target))
   await rememberSeen(context, target.abs, written.state, input)
   return { path: target.rel, bytesWritten: written.bytes, created: !exists }

@@ -1,5 +1,6 @@
 import { mkdir, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { recordBeforeWrite } from '../checkpoints/store.ts'
 import { fail } from '../errors.ts'
 import { writeFileAtomic } from '../files/atomic-write.ts'
 import { matchLineEndings } from '../files/edit.ts'
@@ -26,12 +27,13 @@ export const writeFile: RunTool<'write_file'> = async ({ path, content, createDi
     existing = await readExisting(target.abs)
     await refuseIfStale(context, target, existing.state)
     await refuseMarkers(content, target)
-  } else if (!await isDirectory(dirname(target.abs))) {
-    if (!createDirs) fail('not_found', 'Директория не существует', { path: target.rel })
-    await mkdir(dirname(target.abs), { recursive: true })
+  } else if (!createDirs && !await isDirectory(dirname(target.abs))) {
+    fail('not_found', 'Директория не существует', { path: target.rel })
   }
 
+  await recordBeforeWrite(context.workspace, target.rel)
   context.signal.throwIfAborted()
+  if (createDirs) await mkdir(dirname(target.abs), { recursive: true })
   const converted = Buffer.from(matchLineEndings(existing.head, content))
   const written = await writeFileAtomic(target.abs, converted, existing.state).catch((error) => refuseIfWrittenMeanwhile(error, target))
   await rememberSeen(context, target.abs, written.state, converted)

@@ -1,0 +1,107 @@
+import { createHash } from 'node:crypto'
+import { readFile, rename, utimes, writeFile } from 'node:fs/promises'
+import type { BigIntStats } from 'node:fs'
+
+export const EMPTY_TREE = '4b825dc642cb6eb9a060e54bf8d69288fbee4904'
+
+const HEADER_BYTES = 12
+const MODE_AT = 24
+const ID_AT = 40
+const NAME_AT = 62
+/** The tree's id, then the checksum. */
+const END_BYTES = 40
+
+/** Never older than a file: git would read again what was written since. */
+const FAR_FUTURE = 4_000_000_000
+
+const EMPTY_BLOB = Buffer.from('e69de29bb2d1d6434b8b29ae775ad8c2e48c5391', 'hex')
+
+/**
+ * The state in which every file was when it was last recorded. It's an index of git's, because git compares
+ * 50,000 files with one in less than a tenth of a second, and Node would need many times as long.
+ */
+export class StatIndex {
+  /** What was recorded. */
+  tree: string
+  private readonly file: string
+  private readonly bytes: Buffer
+  /** Where an entry stands in `bytes`, or the entry itself if it's new. */
+  private readonly entries = new Map<string, number | Buffer>()
+
+  private constructor(file: string, bytes: Buffer) {
+    this.file = file
+    this.bytes = bytes
+    this.tree = bytes.length ? bytes.toString('hex', bytes.length - END_BYTES, bytes.length - END_BYTES / 2) : EMPTY_TREE
+    let at = HEADER_BYTES
+    for (let left = bytes.length && bytes.readUInt32BE(8); left > 0; left--) {
+      const end = bytes.indexOf(0, at + NAME_AT)
+      this.entries.set(bytes.toString('utf8', at + NAME_AT, end), at)
+      at += sizeFor(end - at - NAME_AT)
+    }
+  }
+
+  static async load(file: string): Promise<StatIndex> {
+    return new StatIndex(file, await readFile(file).catch(() => Buffer.alloc(0)))
+  }
+
+  has(path: string): boolean {
+    return this.entries.has(path)
+  }
+
+  /** Type and rights; 0 for a file that isn't in it. */
+  modeOf(path: string): number {
+    const entry = this.entries.get(path) ?? 0
+    return typeof entry === 'number' ? entry && this.bytes.readUInt32BE(entry + MODE_AT) : entry.readUInt32BE(MODE_AT)
+  }
+
+  get paths(): Iterable<string> {
+    return this.entries.keys()
+  }
+
+  /** `isSettled` is false for a file that may change once more within the second that git looks at. */
+  set(path: string, stats: BigIntStats, isSettled: boolean): void {
+    const name = Buffer.from(path)
+    const entry = Buffer.alloc(sizeFor(name.length))
+    const times = isSettled ? [stats.ctimeNs / SECOND, stats.ctimeNs % SECOND, stats.mtimeNs / SECOND, stats.mtimeNs % SECOND] : [0n, 0n, 0n, 0n]
+    const mode = stats.isSymbolicLink() ? LINK : stats.mode
+    const fields = [...times, stats.dev, stats.ino, mode, stats.uid, stats.gid, stats.size]
+    fields.forEach((field, index) => entry.writeUInt32BE(Number(BigInt.asUintN(32, field)), index * 4))
+    EMPTY_BLOB.copy(entry, ID_AT)
+    entry.writeUInt16BE(Math.min(name.length, 0xFFF), NAME_AT - 2)
+    name.copy(entry, NAME_AT)
+    this.entries.set(path, entry)
+  }
+
+  delete(path: string): void {
+    this.entries.delete(path)
+  }
+
+  async save(): Promise<void> {
+    const header = Buffer.alloc(HEADER_BYTES)
+    header.write('DIRC')
+    header.writeUInt32BE(2, 4)
+    header.writeUInt32BE(this.entries.size, 8)
+    // An extension that git knows: the tree of so many entries, and of its subtrees nothing.
+    const facts = Buffer.from(`\0${this.entries.size} 0\n`)
+    const extension = Buffer.alloc(8)
+    extension.write('TREE')
+    extension.writeUInt32BE(facts.length + END_BYTES / 2, 4)
+    const body = Buffer.concat([header, ...this.inOrder(), extension, facts, Buffer.from(this.tree, 'hex')])
+    await writeFile(`${this.file}.new`, Buffer.concat([body, createHash('sha1').update(body).digest()]))
+    await utimes(`${this.file}.new`, FAR_FUTURE, FAR_FUTURE)
+    await rename(`${this.file}.new`, this.file)
+  }
+
+  private inOrder(): Buffer[] {
+    return [...this.entries.keys()].sort().map((path) => {
+      const entry = this.entries.get(path)!
+      return typeof entry === 'number' ? this.bytes.subarray(entry, entry + sizeFor(Buffer.byteLength(path))) : entry
+    })
+  }
+}
+
+const LINK = 0o120000n
+const SECOND = 1_000_000_000n
+
+/** Of an entry with a name of so many bytes. */
+const sizeFor = (nameBytes: number) => Math.ceil((NAME_AT + nameBytes + 1) / 8) * 8
