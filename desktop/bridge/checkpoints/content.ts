@@ -1,32 +1,52 @@
 import type { BigIntStats } from 'node:fs'
 import { lstat, readlink } from 'node:fs/promises'
+import { join } from 'node:path'
 import { hasCode, openRegularFile } from '../files/regular.ts'
 import { hasOwnParent } from '../security/path-scope.ts'
+import type { ShadowRepository } from './shadow.ts'
 
 /** Larger files are left out of every checkpoint. */
 export const MAX_FILE_BYTES = 20 * 1024 * 1024
 
-export interface Content { stats: BigIntStats; bytes: Buffer }
+const AT_ONCE = 8
 
-/** A file's or a link's content. Undefined: neither is there. */
-export async function readContent(abs: string): Promise<Content | 'unreadable' | undefined> {
+/** A file or link whose content git has. */
+export interface Stored { stats: BigIntStats; blob: string }
+
+/** By path; undefined where neither a file nor a link is. What takes too long is missing. */
+export async function storeContents(shadow: ShadowRepository, paths: string[], late?: AbortSignal): Promise<Map<string, Stored | 'unreadable' | undefined>> {
+  const found = new Map<string, Stored | 'unreadable' | undefined>()
+  const read: [string, BigIntStats][] = []
+  async function* contents() {
+    for (let at = 0; at < paths.length && !late?.aborted; at += AT_ONCE) {
+      const portion = paths.slice(at, at + AT_ONCE)
+      for (const [index, content] of (await Promise.all(portion.map((path) => readContent(join(shadow.root, path))))).entries()) {
+        if (typeof content === 'object') {
+          read.push([portion[index]!, content.stats])
+          yield content.bytes
+        } else found.set(portion[index]!, content)
+      }
+    }
+  }
+  const blobs = paths.length ? await shadow.store(contents()) : []
+  read.forEach(([path, stats], index) => found.set(path, { stats, blob: blobs[index]! }))
+  return found
+}
+
+async function readContent(abs: string): Promise<{ stats: BigIntStats; bytes: Buffer } | 'unreadable' | undefined> {
   try {
     const stats = await lstat(abs, { bigint: true })
     // Behind a link on the way lies another place, perhaps outside of the folder.
     if (stats.isDirectory() || !await hasOwnParent(abs)) return undefined
     if (stats.isSymbolicLink()) return { stats, bytes: await readlink(abs, { encoding: 'buffer' }) }
-    return stats.isFile() && stats.size <= MAX_FILE_BYTES ? await readFile(abs) : 'unreadable'
+    const file = stats.isFile() && stats.size <= MAX_FILE_BYTES ? await openRegularFile(abs) : undefined
+    if (!file) return 'unreadable'
+    try {
+      return { stats: file.stats, bytes: await file.handle.readFile() }
+    } finally {
+      await file.handle.close()
+    }
   } catch (error) {
     return hasCode(error, 'ENOENT', 'ENOTDIR') ? undefined : 'unreadable'
-  }
-}
-
-async function readFile(abs: string): Promise<Content | 'unreadable'> {
-  const file = await openRegularFile(abs)
-  if (!file) return 'unreadable'
-  try {
-    return { stats: file.stats, bytes: await file.handle.readFile() }
-  } finally {
-    await file.handle.close()
   }
 }

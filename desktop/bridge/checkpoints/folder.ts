@@ -8,6 +8,7 @@ import { ownDataIn } from '../security/own-data.ts'
 import { hasOwnParent } from '../security/path-scope.ts'
 import { Breath } from '../util/breath.ts'
 import { isIgnored, parseRules, type GitRules } from './git-rules.ts'
+import { failLate } from './shadow.ts'
 
 /** What a checkpoint has to know of a folder, by path. */
 export interface Folder {
@@ -44,7 +45,7 @@ export async function readFolder(root: string, late: AbortSignal): Promise<Folde
     // After that it waits for no disk, and takes half the time.
     const stats = lstatSync(abs, { throwIfNoEntry: false })
     if (!entries || !stats) return
-    late.throwIfAborted()
+    if (late.aborted) failLate()
     const hasRules = entries.some((entry) => entry.name === '.gitignore' && entry.isFile())
     const rules = hasRules ? { start: place.length, rules: await readRules(join(abs, '.gitignore')), above } : above
     const inner: string[] = []

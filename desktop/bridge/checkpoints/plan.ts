@@ -1,4 +1,5 @@
 import { knowsAbsence, rightsOf, type Checkpoint, type Recorded } from './checkpoint.ts'
+import type { RecordedNow } from './record.ts'
 import { isLink, type Entry, type ShadowRepository } from './shadow.ts'
 import type { StatIndex } from './stat-index.ts'
 
@@ -16,9 +17,9 @@ export interface Change {
  * says. `unknown` are those that none knows.
  */
 export async function planRestore(
-  shadow: ShadowRepository, target: Checkpoint, later: Recorded[], written: Set<string>, now: Recorded, files: StatIndex,
+  shadow: ShadowRepository, target: Checkpoint, later: Recorded[], written: Set<string>, { record: { tree }, files }: RecordedNow,
 ): Promise<{ changes: Change[]; unknown: string[] }> {
-  const differing = await listChanges(shadow, now.tree, target.tree)
+  const differing = await listChanges(shadow, tree, target.tree)
   const changes: Change[] = []
   let open: Change[] = []
   for (const path of files.paths) {

@@ -1,3 +1,4 @@
+import type { BigIntStats } from 'node:fs'
 import { mkdir, readdir, rm, stat, statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
@@ -7,7 +8,6 @@ import { checkpointsDir } from '../paths.ts'
 import { realpathAllowingMissing } from '../security/path-scope.ts'
 import { execCommand, type ExecOptions, type ExecResult } from '../util/exec.ts'
 import type { Workspace } from '../workspace.ts'
-import { EMPTY_TREE } from './stat-index.ts'
 
 const SETTINGS = [
   'core.hooksPath=/dev/null', 'core.fsmonitor=false', 'core.autocrlf=false', 'core.quotePath=false',
@@ -22,6 +22,8 @@ const TIMEOUT_MS = 60_000
 const GC_TIMEOUT_MS = 120_000
 /** Names of files, of any number: an answer that doesn't fit is a failure, never half a list. */
 const MAX_OUTPUT_BYTES = 512 * 1024 * 1024
+
+export const EMPTY_TREE = '4b825dc642cb6eb9a060e54bf8d69288fbee4904'
 
 /** Keeps git from forgetting what the next checkpoint goes on from. */
 export const LAST_REF = 'refs/vesk/last'
@@ -204,8 +206,6 @@ export function failLate(): never {
   fail('internal', 'Снапшот папки не успел за отведённое время', { timeoutMs: TIMEOUT_MS })
 }
 
-const LINK = 0o120000
-
 /** Puts a file or link in a tree: its content, or the id of one that is stored. */
 export function modify(path: string, mode: number, content: Buffer | string): Buffer {
   const gitMode = isLink(mode) ? '120000' : mode & 0o100 ? '100755' : '100644'
@@ -215,6 +215,13 @@ export function modify(path: string, mode: number, content: Buffer | string): Bu
 
 export function remove(path: string): string {
   return `D ${quoted(path)}\n`
+}
+
+const LINK = 0o120000
+
+/** Type and rights; links have none of their own. */
+export function modeOf(stats: BigIntStats): number {
+  return stats.isSymbolicLink() ? LINK : Number(stats.mode)
 }
 
 export function isLink(mode: number): boolean {

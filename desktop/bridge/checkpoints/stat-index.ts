@@ -1,8 +1,7 @@
 import { createHash } from 'node:crypto'
-import { readFile, rename, utimes, writeFile } from 'node:fs/promises'
 import type { BigIntStats } from 'node:fs'
-
-export const EMPTY_TREE = '4b825dc642cb6eb9a060e54bf8d69288fbee4904'
+import { readFile, rename, utimes, writeFile } from 'node:fs/promises'
+import { EMPTY_TREE, modeOf } from './shadow.ts'
 
 const HEADER_BYTES = 12
 const MODE_AT = 24
@@ -63,8 +62,7 @@ export class StatIndex {
     const name = Buffer.from(path)
     const entry = Buffer.alloc(sizeFor(name.length))
     const times = isSettled ? [stats.ctimeNs / SECOND, stats.ctimeNs % SECOND, stats.mtimeNs / SECOND, stats.mtimeNs % SECOND] : [0n, 0n, 0n, 0n]
-    const mode = stats.isSymbolicLink() ? LINK : stats.mode
-    const fields = [...times, stats.dev, stats.ino, mode, stats.uid, stats.gid, stats.size]
+    const fields = [...times, stats.dev, stats.ino, BigInt(modeOf(stats)), stats.uid, stats.gid, stats.size]
     fields.forEach((field, index) => entry.writeUInt32BE(Number(BigInt.asUintN(32, field)), index * 4))
     EMPTY_BLOB.copy(entry, ID_AT)
     entry.writeUInt16BE(Math.min(name.length, 0xFFF), NAME_AT - 2)
@@ -100,7 +98,6 @@ export class StatIndex {
   }
 }
 
-const LINK = 0o120000n
 const SECOND = 1_000_000_000n
 
 /** Of an entry with a name of so many bytes. */

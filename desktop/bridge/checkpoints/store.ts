@@ -6,17 +6,16 @@ import { gitBinary } from '../git.ts'
 import { atOnce } from '../util/at-once.ts'
 import { logFailure } from '../util/log.ts'
 import type { Workspace } from '../workspace.ts'
-import { describe, knowsAbsence, messageOf, parseCheckpoint, type Checkpoint, type Recorded } from './checkpoint.ts'
-import { idOf, PAST_PREFIX, refFor, RESTORE_PREFIX, stampOf, turnRef } from './ids.ts'
-import { isDue, modeIn, planRestore, type Change } from './plan.ts'
+import { describe, knowsAbsence, type Checkpoint } from './checkpoint.ts'
+import { prune, readCheckpoints, saveCheckpoint } from './history.ts'
+import { idOf, refFor, RESTORE_PREFIX, stampOf, turnRef } from './ids.ts'
+import { isDue, planRestore, type Change } from './plan.ts'
 import { inTurn } from './queue.ts'
-import { addToRecord, recordFolder } from './record.ts'
+import { learn, recordFolder } from './record.ts'
 import { applyChanges } from './restore.ts'
 import { ShadowRepository } from './shadow.ts'
-import { forgetWritten, noteWritten, readWritten } from './written.ts'
+import { noteWritten, readWritten } from './written.ts'
 
-const KEEP_TURNS = 30
-const KEEP_RESTORES = 10
 const MAX_CHANGED_NAMES = 200
 
 /** Turns whose checkpoint was taken or has failed: their later calls ask git nothing. */
@@ -39,7 +38,10 @@ export async function ensureTurnCheckpoint(workspace: Workspace, chatId: string,
     const shadow = await ShadowRepository.of(workspace)
     try {
       const isTaken = await shadow.exists() && (await shadow.try(['rev-parse', '-q', '--verify', ref])).code === 0
-      if (!isTaken) await keep(workspace, shadow, { ref, facts: { kind: 'turn', chatId, turnId }, createdAt: await nextMoment(workspace, shadow), ...(await recordFolder(shadow)).record })
+      if (!isTaken) {
+        const { record } = await recordFolder(shadow)
+        await keep(workspace, shadow, { ref, facts: { kind: 'turn', chatId, turnId }, createdAt: await nextMoment(workspace, shadow), ...record })
+      }
       // Not after a failure: what was read in vain spares the next turn half of the work.
       pruneLater(workspace, shadow)
     } catch (error) {
@@ -62,11 +64,8 @@ export async function recordBeforeWrite(workspace: Workspace, path: string): Pro
     await inTurn(workspace.id, async () => {
       const checkpoint = await findNewest(workspace, shadow)
       if (!checkpoint || (await readWritten(shadow, [checkpoint])).has(path)) return
-      const isHeld = (await shadow.paths(['ls-tree', '-z', '--name-only', checkpoint.tree, path])).length > 0
-      if (!isHeld) {
-        await addToRecord(shadow, checkpoint, [path])
-        await save(shadow, checkpoint)
-      }
+      const isHeld = (await shadow.paths(['ls-tree', '-z', '--name-only', checkpoint.tree, '--', path])).length > 0
+      if (!isHeld) await saveCheckpoint(shadow, checkpoint, (await learn(shadow, checkpoint, [path])).commands)
       await noteWritten(shadow, checkpoint, [path])
     })
   } catch (error) {
@@ -92,16 +91,15 @@ export function restoreCheckpoint(workspace: Workspace, id: string): Promise<Che
     const target = known.find((checkpoint) => checkpoint.ref === ref) ?? fail('not_found', 'Снапшот не найден — возможно, он уже удалён как старый')
     const since = known.slice(known.indexOf(target))
 
-    const { record, files } = await recordFolder(shadow)
-    const plan = await planRestore(shadow, target, since.slice(1), await readWritten(shadow, since), record, files)
-    await recordHidden(shadow, record, plan.changes)
-    const changes = plan.changes.filter(isDue)
+    const now = await recordFolder(shadow)
+    const plan = await planRestore(shadow, target, since.slice(1), await readWritten(shadow, since), now)
     const createdAt = await nextMoment(workspace, shadow)
-    const undo = { ref: RESTORE_PREFIX + stampOf(createdAt), facts: { kind: 'restore', from: id }, createdAt, ...record }
-    await keep(workspace, shadow, undo)
+    const undo = { ref: RESTORE_PREFIX + stampOf(createdAt), facts: { kind: 'restore', from: id }, createdAt, ...now.record }
+    await keep(workspace, shadow, undo, await findHidden(shadow, undo, plan.changes))
+    const changes = plan.changes.filter(isDue)
     await noteWritten(shadow, undo, changes.map(({ path }) => path))
 
-    const { changed, left } = await applyChanges(shadow, changes, target, record)
+    const { changed, left } = await applyChanges(shadow, changes, target, now)
     pruneLater(workspace, shadow)
     return {
       undoId: idOf(undo.ref)!,
@@ -112,29 +110,24 @@ export function restoreCheckpoint(workspace: Workspace, id: string): Promise<Che
   })
 }
 
-/** Files that are about to be replaced belong in the undo checkpoint although the folder's rules hide them now. */
-async function recordHidden(shadow: ShadowRepository, undo: Recorded, changes: Change[]): Promise<void> {
-  const missing: Change[] = []
-  await atOnce(64, changes.filter(({ now }) => !now), async (change) => {
-    const isThere = await lstat(join(shadow.root, change.path)).then(() => true, () => false)
-    if (isThere || !knowsAbsence(undo, change.path)) missing.push(change)
+/**
+ * Files that are about to be replaced although the folder's rules hide them now: they belong in the undo
+ * checkpoint as well. Gives the commands for it.
+ */
+async function findHidden(shadow: ShadowRepository, undo: Checkpoint, changes: Change[]): Promise<Buffer[]> {
+  const unseen: string[] = []
+  await atOnce(64, changes.filter(({ now }) => !now), async ({ path }) => {
+    const isThere = await lstat(join(shadow.root, path)).then(() => true, () => false)
+    if (isThere || !knowsAbsence(undo, path)) unseen.push(path)
   })
-  if (!missing.length) return
-  await addToRecord(shadow, undo, missing.map(({ path }) => path))
-  const entries = await shadow.entries(undo.tree)
-  for (const change of missing) {
-    const now = entries.get(change.path)
-    if (now) change.now = { ...now, mode: modeIn(undo, change.path, now.mode) }
-  }
+  const { files, commands } = await learn(shadow, undo, unseen)
+  for (const change of changes) change.now ??= files.get(change.path)
+  return commands
 }
 
-async function keep(workspace: Workspace, shadow: ShadowRepository, checkpoint: Checkpoint): Promise<void> {
-  await save(shadow, checkpoint)
+async function keep(workspace: Workspace, shadow: ShadowRepository, checkpoint: Checkpoint, changes?: Buffer[]): Promise<void> {
+  await saveCheckpoint(shadow, checkpoint, changes)
   newest.set(workspace.id, checkpoint)
-}
-
-async function save(shadow: ShadowRepository, checkpoint: Checkpoint): Promise<void> {
-  await shadow.commit(checkpoint.ref, messageOf(checkpoint), checkpoint.tree)
 }
 
 async function findNewest(workspace: Workspace, shadow: ShadowRepository): Promise<Checkpoint | undefined> {
@@ -149,37 +142,10 @@ async function nextMoment(workspace: Workspace, shadow: ShadowRepository): Promi
   return new Date(Math.max(Date.now(), last ? Date.parse(last.createdAt) + 1 : 0)).toISOString()
 }
 
-/** The oldest first, with those that are no longer offered. */
-async function readCheckpoints(shadow: ShadowRepository): Promise<Checkpoint[]> {
-  if (!await shadow.exists()) return []
-  const output = await shadow.run(['for-each-ref', '--format=%(refname)%00%(tree)%00%(contents)%00%(creatordate:iso-strict)%00', 'refs/vesk/'])
-  const fields = output.split('\0')
-  const found: Checkpoint[] = []
-  for (let at = 0; at + 3 < fields.length; at += 4) {
-    const [ref, tree, message, date] = fields.slice(at, at + 4) as [string, string, string, string]
-    if (idOf(ref.trim()) || ref.trim().startsWith(PAST_PREFIX)) found.push(parseCheckpoint(ref.trim(), tree, message, date))
-  }
-  const time = ({ createdAt }: Checkpoint) => Date.parse(createdAt) || 0
-  return found.sort((one, other) => time(one) - time(other))
-}
-
 /** Behind the call that asked for it, which doesn't wait. */
 function pruneLater(workspace: Workspace, shadow: ShadowRepository): void {
   inTurn(workspace.id, async () => {
-    const found = await readCheckpoints(shadow)
-    const [turns, restores] = ['turn:', 'restore:'].map((kind) => found.filter(({ ref }) => idOf(ref)?.startsWith(kind)))
-    const offered = new Set([...turns!.slice(-KEEP_TURNS), ...restores!.slice(-KEEP_RESTORES)])
-    const start = found.findIndex((checkpoint) => offered.has(checkpoint))
-    const commands: string[] = []
-    for (const [index, checkpoint] of found.entries()) {
-      if (offered.has(checkpoint)) continue
-      const past = PAST_PREFIX + stampOf(checkpoint.createdAt)
-      if (checkpoint.ref === past && index > start) continue
-      if (index > start) commands.push(`update ${past} ${checkpoint.ref}\n`)
-      else await forgetWritten(shadow, checkpoint)
-      commands.push(`delete ${checkpoint.ref}\n`)
-    }
-    if (commands.length) await shadow.run(['update-ref', '--stdin'], { input: commands.join('') })
+    await prune(shadow)
     await shadow.tidy()
   }).catch((error: unknown) => logFailure('[bridge] старые снапшоты не убрались', workspace.id, textOf(error)))
 }

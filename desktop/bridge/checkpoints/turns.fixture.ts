@@ -28,12 +28,16 @@ export async function playTurns(sequences: number, seed: number): Promise<{ rest
   git(top, 'init', '-q', '--bare', 'rules')
   const faults: string[] = []
   let restores = 0
+  // What can't be recorded costs no call, only a line in the log.
+  const { error } = console
+  console.error = (...texts: unknown[]) => faults.push(texts.join(' '))
   for (let sequence = seed; sequence < seed + sequences; sequence++) {
     const play = new Play(top, sequence)
     await play.run().catch((error: Error) => play.faults.push(error.stack ?? String(error)))
     restores += play.restores
     faults.push(...play.faults.map((fault) => `SEED=${sequence}: ${fault}`))
   }
+  console.error = error
   fs.rmSync(top, { recursive: true, force: true })
   return { restores, faults }
 }
@@ -59,7 +63,8 @@ class Play {
     git(this.root, 'init', '-q')
     this.workspace = await openWorkspace(this.root)
     for (let count = this.below(15); count > 0; count--) this.edit()
-    for (let steps = 3 + this.below(12); steps > 0 && !this.faults.length; steps--) {
+    // Some are so long that old checkpoints are no longer offered.
+    for (let steps = this.random() < 0.02 ? 100 : 3 + this.below(12); steps > 0 && !this.faults.length; steps--) {
       const chance = this.random()
       if (chance < 0.3) await this.restore()
       else if (chance < 0.6) await this.callTool()

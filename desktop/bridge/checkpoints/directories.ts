@@ -1,0 +1,39 @@
+import { chmod, mkdir, rmdir } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { hasOwnParent } from '../security/path-scope.ts'
+import { rightsOf, type Recorded } from './checkpoint.ts'
+import type { ShadowRepository } from './shadow.ts'
+
+const RIGHTS = 0o7777
+
+/** Those of a checkpoint, with their rights as far as it knows them. */
+export async function listDirectories(shadow: ShadowRepository, { tree, directories }: Recorded): Promise<Map<string, number | undefined>> {
+  const paths = new Set(await shadow.paths(['ls-tree', '-r', '-d', '-z', '--name-only', tree]))
+  for (const path of directories.others.keys()) {
+    for (let at = path; at !== '.'; at = dirname(at)) paths.add(at)
+  }
+  return new Map([...paths].map((path) => [path, rightsOf(directories, path)]))
+}
+
+/** What a removed file leaves empty, as far as it isn't wanted. */
+export async function removeEmpty(root: string, directory: string, isWanted: (path: string) => boolean): Promise<void> {
+  for (let path = directory; path !== '.' && !isWanted(path); path = dirname(path)) {
+    const isRemoved = await rmdir(join(root, path)).then(() => true, () => false)
+    if (!isRemoved) return
+  }
+}
+
+/** Makes what is missing and gives all their rights. `present` are the modes of those that were there before. */
+export async function restoreDirectories(root: string, wanted: Map<string, number | undefined>, present: Map<string, number>): Promise<void> {
+  const due = [...wanted].filter(([path, rights]) => !present.has(path) || (rights !== undefined && (present.get(path)! & RIGHTS) !== rights))
+  const own: [string, number | undefined][] = []
+  for (const [path, rights] of due) {
+    const abs = join(root, path)
+    const isMade = await hasOwnParent(abs) && await mkdir(abs, { recursive: true }).then(() => true, () => false)
+    if (isMade) own.push([abs, rights])
+  }
+  // The deepest first: a directory may forbid what is done below it.
+  for (const [abs, rights] of own.sort().reverse()) {
+    if (rights !== undefined) await chmod(abs, rights).catch(() => {})
+  }
+}

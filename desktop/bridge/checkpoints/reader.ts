@@ -1,0 +1,100 @@
+import type { BigIntStats } from 'node:fs'
+import { lstat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { readStart } from '../files/regular.ts'
+import { atOnce } from '../util/at-once.ts'
+import { MAX_FILE_BYTES, storeContents } from './content.ts'
+import { isNoText } from './folder.ts'
+import { modeOf, modify, remove, type ShadowRepository } from './shadow.ts'
+import type { StatIndex } from './stat-index.ts'
+
+/**
+ * New files beyond this size are recorded only while the folder's checkpoints take less than `ROOM_BYTES`
+ * and a quarter of the free disk: somebody's photographs must not fill it a second time.
+ */
+const SMALL_FILE_BYTES = 1024 * 1024
+const ROOM_BYTES = 2 * 1024 * 1024 * 1024
+
+/** So many files below this size are read side by side, each into a buffer that is used again. */
+const AT_ONCE = 32
+const BUFFER_BYTES = 64 * 1024
+
+interface Measured { path: string; size: number }
+
+/** Reads what is new in a folder: as commands for git, and into the index. */
+export class Reader {
+  /** Files that are there, but can't be recorded. */
+  readonly skipped: string[] = []
+  private readonly gone: string[] = []
+  private readonly shadow: ShadowRepository
+  private readonly index: StatIndex
+  private readonly late: AbortSignal
+  private readonly settledBefore: bigint
+
+  constructor(shadow: ShadowRepository, index: StatIndex, late: AbortSignal) {
+    this.shadow = shadow
+    this.index = index
+    this.late = late
+    // Git looks at whole seconds, and the clock of a disk may be a little late.
+    this.settledBefore = BigInt(Math.floor((Date.now() - 50) / 1000)) * 1_000_000_000n
+  }
+
+  async* read(paths: string[]): AsyncGenerator<Buffer | string> {
+    const others: string[] = []
+    yield* this.readSmall(paths, others)
+    const chosen = await this.chooseByRoom(await this.measure(others))
+    for (const [path, found] of await storeContents(this.shadow, chosen.map(({ path }) => path), this.late)) {
+      if (typeof found === 'object') yield this.take(path, found.stats, found.blob)
+      else this.leaveOut(path, found === 'unreadable')
+    }
+    yield this.gone.map(remove).join('')
+  }
+
+  /** Most files are small. `others` gets the rest. */
+  private async* readSmall(paths: string[], others: string[]): AsyncGenerator<Buffer> {
+    const buffers = Array.from({ length: AT_ONCE }, () => Buffer.allocUnsafe(BUFFER_BYTES))
+    for (let at = 0; at < paths.length && !this.late.aborted; at += AT_ONCE) {
+      const portion = paths.slice(at, at + AT_ONCE)
+      const found = await Promise.all(portion.map((path, index) => readStart(join(this.shadow.root, path), buffers[index]!)))
+      yield Buffer.concat(portion.flatMap((path, index) => {
+        const { bytes, stats } = found[index]!
+        if (stats && bytes < BUFFER_BYTES) return this.take(path, stats, buffers[index]!.subarray(0, bytes))
+        others.push(path)
+        return []
+      }))
+    }
+  }
+
+  private async measure(paths: string[]): Promise<Measured[]> {
+    const files: Measured[] = []
+    await atOnce(AT_ONCE, paths, async (path) => {
+      const stats = await lstat(join(this.shadow.root, path)).catch(() => undefined)
+      if (stats && stats.size <= MAX_FILE_BYTES) files.push({ path, size: stats.size })
+      else this.leaveOut(path, stats !== undefined || isNoText(path))
+    })
+    return files.sort((one, other) => one.size - other.size)
+  }
+
+  /** Of the large files that are new only the smallest, as many as there is room for. */
+  private async chooseByRoom(files: Measured[]): Promise<Measured[]> {
+    const isNew = ({ path, size }: Measured) => size > SMALL_FILE_BYTES && !this.index.has(path)
+    if (!files.some(isNew)) return files
+    let room = Math.min(ROOM_BYTES - await this.shadow.size(), await this.shadow.freeSpace() / 4)
+    return files.filter((file) => {
+      const hasRoom = !isNew(file) || (room -= file.size) >= 0
+      if (!hasRoom) this.leaveOut(file.path, true)
+      return hasRoom
+    })
+  }
+
+  private take(path: string, stats: BigIntStats, content: Buffer | string): Buffer {
+    this.index.set(path, stats, stats.ctimeNs < this.settledBefore)
+    return modify(path, modeOf(stats), content)
+  }
+
+  private leaveOut(path: string, isThere: boolean): void {
+    this.index.delete(path)
+    this.gone.push(path)
+    if (isThere) this.skipped.push(path)
+  }
+}
