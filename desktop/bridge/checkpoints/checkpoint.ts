@@ -1,6 +1,7 @@
 import type { CheckpointInfo } from '../../../code-protocol/tools.ts'
 import { isWithin } from './folder.ts'
 import { idOf } from './ids.ts'
+import type { Rights } from './modes.ts'
 
 /** What is known of a folder at one moment. */
 export interface Recorded {
@@ -12,14 +13,11 @@ export interface Recorded {
   hidden: Set<string>
   /** Below what is left out, yet known not to have been there. */
   absent: Set<string>
-  /** Git keeps of a file's rights only whether it may run. */
+  /** Of the files. */
   rights: Rights
   /** The same for directories, and with them all that hold no file of the tree. */
   directories: Rights
 }
-
-/** Most are the same: only the others have an entry. */
-export interface Rights { usual?: number; others: Map<string, number> }
 
 export interface Checkpoint extends Recorded {
   ref: string
@@ -31,10 +29,6 @@ export interface Checkpoint extends Recorded {
 /** Of a path that isn't in its tree: whether nothing was there. */
 export function knowsAbsence({ skipped, hidden, absent }: Recorded, path: string): boolean {
   return absent.has(path) || !(isWithin(hidden, path) || isWithin(skipped, path))
-}
-
-export function rightsOf({ usual, others }: Rights, path: string): number | undefined {
-  return others.get(path) ?? usual
 }
 
 export function messageOf({ facts, createdAt, skipped, hidden, absent, rights, directories }: Checkpoint): string {

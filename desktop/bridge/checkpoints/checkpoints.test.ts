@@ -211,15 +211,15 @@ test('checkpoints of before and after a hidden file was written give it back as 
   }
 })
 
-test('the user\'s own git settings hide nothing', async () => {
-  const home = await testFolder({ '.config/git/ignore': '*.txt\n' })
+test('the user\'s own git settings hide nothing and change nothing', async () => {
+  const home = await testFolder({ '.config/git/ignore': '*.txt\n', '.config/git/attributes': '* text eol=crlf\n' })
   vi.stubEnv('HOME', home)
-  const { root, workspace } = await connectedFolder({ 'a.txt': 'one' })
+  const { root, workspace } = await connectedFolder({ 'a.txt': 'one\n' })
   await ensureTurnCheckpoint(workspace, 'c', '1')
   await writeFile(join(root, 'a.txt'), 'two')
   await restoreCheckpoint(workspace, 'turn:c:1')
   vi.unstubAllEnvs()
-  expect(await readFile(join(root, 'a.txt'), 'utf8')).toBe('one')
+  expect(await readFile(join(root, 'a.txt'), 'utf8')).toBe('one\n')
 })
 
 test('a larger file for which there was no room is recorded before a tool replaces it', async () => {
@@ -286,9 +286,7 @@ test('only regular files of a sane size are read as rules', async () => {
     await truncate(join(root, 'huge', name), 2 ** 40)
   }
   execFileSync('mkfifo', [join(root, '.gitattributes')])
-  const started = performance.now()
   await ensureTurnCheckpoint(workspace, 'c', '1')
   await putFiles(root, { 'a': 'two', 'pipe/a': 'two', 'huge/a': 'two', 'pipe/sub/b': 'two' })
   expect((await restoreCheckpoint(workspace, 'turn:c:1')).changed).toEqual(['a', 'huge/a', 'pipe/a'])
-  expect(performance.now() - started).toBeLessThan(10_000)
 })

@@ -1,10 +1,9 @@
 import { chmod, mkdir, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { hasOwnParent } from '../security/path-scope.ts'
-import { rightsOf, type Recorded } from './checkpoint.ts'
+import type { Recorded } from './checkpoint.ts'
+import { rightsIn, rightsOf } from './modes.ts'
 import type { ShadowRepository } from './shadow.ts'
-
-const RIGHTS = 0o7777
 
 /** Those of a checkpoint, with their rights as far as it knows them. */
 export async function listDirectories(shadow: ShadowRepository, { tree, directories }: Recorded): Promise<Map<string, number | undefined>> {
@@ -25,7 +24,7 @@ export async function removeEmpty(root: string, directory: string, isWanted: (pa
 
 /** Makes what is missing and gives all their rights. `present` are the modes of those that were there before. */
 export async function restoreDirectories(root: string, wanted: Map<string, number | undefined>, present: Map<string, number>): Promise<void> {
-  const due = [...wanted].filter(([path, rights]) => !present.has(path) || (rights !== undefined && (present.get(path)! & RIGHTS) !== rights))
+  const due = [...wanted].filter(([path, rights]) => !present.has(path) || (rights !== undefined && rightsIn(present.get(path)!) !== rights))
   const own: [string, number | undefined][] = []
   for (const [path, rights] of due) {
     const abs = join(root, path)

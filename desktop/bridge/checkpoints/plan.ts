@@ -1,6 +1,7 @@
-import { knowsAbsence, rightsOf, type Checkpoint, type Recorded } from './checkpoint.ts'
+import { knowsAbsence, type Checkpoint, type Recorded } from './checkpoint.ts'
+import { withRights } from './modes.ts'
 import type { RecordedNow } from './record.ts'
-import { isLink, type Entry, type ShadowRepository } from './shadow.ts'
+import type { Entry, ShadowRepository } from './shadow.ts'
 import type { StatIndex } from './stat-index.ts'
 
 /** One path that differs between now and the checkpoint. */
@@ -24,7 +25,7 @@ export async function planRestore(
   let open: Change[] = []
   for (const path of files.paths) {
     const mode = files.modeOf(path)
-    const wanted = modeIn(target, path, mode)
+    const wanted = withRights(target.rights, path, mode)
     if (wanted !== mode && !differing.has(path)) changes.push({ path, now: { mode, blob: '' }, wanted: { mode: wanted, blob: '' } })
   }
   for (const path of new Set([...differing.keys(), ...written])) {
@@ -60,15 +61,11 @@ function withModes({ path, now, wanted }: Change, files: StatIndex, record: Reco
   return {
     path,
     now: now && { ...now, mode: files.modeOf(path) },
-    wanted: wanted && { ...wanted, mode: modeIn(record, path, wanted.mode) },
+    wanted: wanted && { ...wanted, mode: withRights(record.rights, path, wanted.mode) },
   }
 }
 
 /** False when nothing is left to do, as for a hidden file that is as it was. */
 export function isDue({ now, wanted }: Change): boolean {
   return now?.blob !== wanted?.blob || now?.mode !== wanted?.mode
-}
-
-export function modeIn({ rights }: Recorded, path: string, mode: number): number {
-  return isLink(mode) ? mode : 0o100000 | (rightsOf(rights, path) ?? mode & 0o777)
 }

@@ -5,7 +5,8 @@ import { readStart } from '../files/regular.ts'
 import { atOnce } from '../util/at-once.ts'
 import { MAX_FILE_BYTES, storeContents } from './content.ts'
 import { isNoText } from './folder.ts'
-import { modeOf, modify, remove, type ShadowRepository } from './shadow.ts'
+import { modeOf } from './modes.ts'
+import { modify, remove, type ShadowRepository } from './shadow.ts'
 import type { StatIndex } from './stat-index.ts'
 
 /**

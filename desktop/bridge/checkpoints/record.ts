@@ -1,15 +1,15 @@
 import { rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { knowsAbsence, type Recorded, type Rights } from './checkpoint.ts'
+import { knowsAbsence, type Recorded } from './checkpoint.ts'
 import { storeContents } from './content.ts'
 import { readFolder } from './folder.ts'
+import { describeRights, isLink, modeOf, rightsIn } from './modes.ts'
 import { Reader } from './reader.ts'
-import { failLate, isLink, isTimeout, LAST_REF, modeOf, modify, remove, type Entry, type ShadowRepository } from './shadow.ts'
+import { failLate, isTimeout, LAST_REF, modify, remove, type Entry, type ShadowRepository } from './shadow.ts'
 import { StatIndex } from './stat-index.ts'
 
 const TIMEOUT_MS = 60_000
 const ATTEMPTS = 3
-const RIGHTS = 0o7777
 
 export interface RecordedNow {
   record: Recorded
@@ -46,7 +46,7 @@ export async function learn(shadow: ShadowRepository, record: Recorded, paths: s
     } else if (found) {
       const mode = modeOf(found.stats)
       record.skipped.delete(path)
-      record.rights.others.set(path, mode & RIGHTS)
+      record.rights.others.set(path, rightsIn(mode))
       files.set(path, { mode, blob: found.blob })
       commands.push(modify(path, mode, found.blob))
     } else if (!knowsAbsence(record, path)) {
@@ -61,7 +61,7 @@ export async function learn(shadow: ShadowRepository, record: Recorded, paths: s
 async function learnDirectory(root: string, record: Recorded, path: string): Promise<void> {
   if (path === '.') return
   const stats = await stat(join(root, path)).catch(() => undefined)
-  if (stats?.isDirectory()) record.directories.others.set(path, stats.mode & RIGHTS)
+  if (stats?.isDirectory()) record.directories.others.set(path, rightsIn(stats.mode))
   else await learnDirectory(root, record, dirname(path))
 }
 
@@ -89,16 +89,8 @@ async function bringUpToDate(shadow: ShadowRepository): Promise<RecordedNow> {
   const directories = describeRights([...folder.directories])
   for (const path of [...folder.empty, ...skipped.map(dirname)]) {
     const mode = folder.directories.get(path)
-    if (mode !== undefined) directories.others.set(path, mode & RIGHTS)
+    if (mode !== undefined) directories.others.set(path, rightsIn(mode))
   }
   const record = { tree: index.tree, skipped: new Set(skipped), hidden: folder.hidden, absent: new Set<string>(), rights: describeRights(files), directories }
   return { record, files: index, directories: folder.directories }
-}
-
-function describeRights(modes: [string, number][]): Rights {
-  const counts = new Map<number, number>()
-  for (const [, mode] of modes) counts.set(mode & RIGHTS, (counts.get(mode & RIGHTS) ?? 0) + 1)
-  const [usual] = [...counts].sort(([, one], [, other]) => other - one)[0] ?? []
-  const others = modes.filter(([, mode]) => (mode & RIGHTS) !== usual)
-  return { usual, others: new Map(others.map(([path, mode]) => [path, mode & RIGHTS])) }
 }

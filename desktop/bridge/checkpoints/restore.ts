@@ -7,14 +7,13 @@ import { hasOwnParent } from '../security/path-scope.ts'
 import { atOnce } from '../util/at-once.ts'
 import type { Recorded } from './checkpoint.ts'
 import { listDirectories, removeEmpty, restoreDirectories } from './directories.ts'
+import { isLink, rightsIn } from './modes.ts'
 import type { Change } from './plan.ts'
 import type { RecordedNow } from './record.ts'
-import { isLink, type Entry, type ShadowRepository } from './shadow.ts'
+import type { Entry, ShadowRepository } from './shadow.ts'
 
 /** So many files are replaced side by side. */
 const AT_ONCE = 16
-
-const RIGHTS = 0o7777
 
 /**
  * Makes the folder what the checkpoint says, file by file, each replaced whole. Only what is exactly as
@@ -39,7 +38,7 @@ export async function applyChanges(
     })
     // They make room for what comes.
     await applyAll(changes.filter(({ wanted }) => !wanted))
-    for (const path of [...changed.map(dirname), ...record.directories.others.keys()]) await removeEmpty(root, path, isWanted)
+    for (const path of new Set([...changed.map(dirname), ...record.directories.others.keys()])) await removeEmpty(root, path, isWanted)
     await applyAll(writes)
   } finally {
     await rm(staging, { recursive: true, force: true })
@@ -59,14 +58,14 @@ async function applyChange(root: string, change: Change, staging: string): Promi
   if (!await hasOwnParent(abs)) return false
   if (wanted && !hasNewContent(change)) {
     if (!(await lstat(abs)).isFile()) return false
-    await chmod(abs, wanted.mode & RIGHTS)
+    await chmod(abs, rightsIn(wanted.mode))
     return true
   }
   if (!now) await mkdir(dirname(abs), { recursive: true })
   const state = await stateIfRecorded(abs, now)
   if (state === undefined) return false
   if (wanted && !isLink(wanted.mode)) {
-    await writeFileAtomic(abs, await readFile(join(staging, wanted.blob)), state, wanted.mode & RIGHTS)
+    await writeFileAtomic(abs, await readFile(join(staging, wanted.blob)), state, rightsIn(wanted.mode))
   } else {
     if (await fileState(abs) !== state) return false
     await (wanted ? placeLink(abs, await readFile(join(staging, wanted.blob))) : unlink(abs))

@@ -1,4 +1,3 @@
-import type { BigIntStats } from 'node:fs'
 import { mkdir, readdir, rm, stat, statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
@@ -8,10 +7,13 @@ import { checkpointsDir } from '../paths.ts'
 import { realpathAllowingMissing } from '../security/path-scope.ts'
 import { execCommand, type ExecOptions, type ExecResult } from '../util/exec.ts'
 import type { Workspace } from '../workspace.ts'
+import { isLink } from './modes.ts'
 
 const SETTINGS = [
   'core.hooksPath=/dev/null', 'core.fsmonitor=false', 'core.autocrlf=false', 'core.quotePath=false',
   'core.untrackedCache=false', 'core.precomposeUnicode=true', 'gc.auto=0', 'commit.gpgSign=false',
+  // Every byte comes back as it was.
+  'core.attributesFile=/dev/null',
   // Only a name that is exactly git's own is refused.
   'core.protectNTFS=false', 'core.protectHFS=false',
   // The user waits, and what takes much room can't be made smaller anyway: photographs, archives.
@@ -80,7 +82,7 @@ export class ShadowRepository {
       yield* changes
       yield 'ls ""\n'
     }
-    const answer = await this.import(commands(), 1)
+    const answer = await this.fastImport(commands(), 1)
     return /^040000 tree (\w+)/.exec(answer)?.[1] ?? EMPTY_TREE
   }
 
@@ -90,7 +92,7 @@ export class ShadowRepository {
       let mark = 0
       for await (const content of contents) yield* [`blob\nmark :${++mark}\n`, ...dataOf(content), `get-mark :${mark}\n`]
     }
-    return (await this.import(commands(), 0)).split('\n').filter(Boolean)
+    return (await this.fastImport(commands(), 0)).split('\n').filter(Boolean)
   }
 
   /** Contents by their ids, as files of these names in `directory`. */
@@ -160,7 +162,7 @@ export class ShadowRepository {
     await this.try([...settings, 'gc', '--auto', '--quiet'], { timeoutMs: GC_TIMEOUT_MS })
   }
 
-  private import(commands: Commands, compression: number): Promise<string> {
+  private fastImport(commands: Commands, compression: number): Promise<string> {
     async function* input() {
       yield* commands
       // Without it, git would keep the half that a killed host has sent.
@@ -180,7 +182,6 @@ export class ShadowRepository {
       GIT_CONFIG_GLOBAL: '/dev/null',
       GIT_CONFIG_NOSYSTEM: '1',
       GIT_ATTR_NOSYSTEM: '1',
-      GIT_LITERAL_PATHSPECS: '1',
       GIT_TERMINAL_PROMPT: '0',
       // On Linux: git takes memory for each object anew, which costs it more than the object's contents.
       MALLOC_TOP_PAD_: String(16 * 1024 * 1024),
@@ -215,17 +216,6 @@ export function modify(path: string, mode: number, content: Buffer | string): Bu
 
 export function remove(path: string): string {
   return `D ${quoted(path)}\n`
-}
-
-const LINK = 0o120000
-
-/** Type and rights; links have none of their own. */
-export function modeOf(stats: BigIntStats): number {
-  return stats.isSymbolicLink() ? LINK : Number(stats.mode)
-}
-
-export function isLink(mode: number): boolean {
-  return (mode & 0o170000) === LINK
 }
 
 function quoted(path: string): string {

@@ -1,14 +1,16 @@
 import { createHash } from 'node:crypto'
 import type { BigIntStats } from 'node:fs'
 import { readFile, rename, utimes, writeFile } from 'node:fs/promises'
-import { EMPTY_TREE, modeOf } from './shadow.ts'
+import { modeOf } from './modes.ts'
+import { EMPTY_TREE } from './shadow.ts'
 
 const HEADER_BYTES = 12
 const MODE_AT = 24
 const ID_AT = 40
 const NAME_AT = 62
-/** The tree's id, then the checksum. */
-const END_BYTES = 40
+const CHECKSUM_BYTES = 20
+/** It comes last; the tree's id stands before it. */
+const TREE_AT = -2 * CHECKSUM_BYTES
 
 /** Never older than a file: git would read again what was written since. */
 const FAR_FUTURE = 4_000_000_000
@@ -30,7 +32,7 @@ export class StatIndex {
   private constructor(file: string, bytes: Buffer) {
     this.file = file
     this.bytes = bytes
-    this.tree = bytes.length ? bytes.toString('hex', bytes.length - END_BYTES, bytes.length - END_BYTES / 2) : EMPTY_TREE
+    this.tree = bytes.length ? bytes.toString('hex', bytes.length + TREE_AT, bytes.length - CHECKSUM_BYTES) : EMPTY_TREE
     let at = HEADER_BYTES
     for (let left = bytes.length && bytes.readUInt32BE(8); left > 0; left--) {
       const end = bytes.indexOf(0, at + NAME_AT)
@@ -40,7 +42,10 @@ export class StatIndex {
   }
 
   static async load(file: string): Promise<StatIndex> {
-    return new StatIndex(file, await readFile(file).catch(() => Buffer.alloc(0)))
+    const bytes = await readFile(file).catch(() => Buffer.alloc(0))
+    // A power cut may have torn it.
+    const isWhole = checksum(bytes.subarray(0, -CHECKSUM_BYTES)).equals(bytes.subarray(-CHECKSUM_BYTES))
+    return new StatIndex(file, isWhole ? bytes : Buffer.alloc(0))
   }
 
   has(path: string): boolean {
@@ -83,9 +88,9 @@ export class StatIndex {
     const facts = Buffer.from(`\0${this.entries.size} 0\n`)
     const extension = Buffer.alloc(8)
     extension.write('TREE')
-    extension.writeUInt32BE(facts.length + END_BYTES / 2, 4)
+    extension.writeUInt32BE(facts.length + CHECKSUM_BYTES, 4)
     const body = Buffer.concat([header, ...this.inOrder(), extension, facts, Buffer.from(this.tree, 'hex')])
-    await writeFile(`${this.file}.new`, Buffer.concat([body, createHash('sha1').update(body).digest()]))
+    await writeFile(`${this.file}.new`, Buffer.concat([body, checksum(body)]))
     await utimes(`${this.file}.new`, FAR_FUTURE, FAR_FUTURE)
     await rename(`${this.file}.new`, this.file)
   }
@@ -99,6 +104,8 @@ export class StatIndex {
 }
 
 const SECOND = 1_000_000_000n
+
+const checksum = (bytes: Buffer) => createHash('sha1').update(bytes).digest()
 
 /** Of an entry with a name of so many bytes. */
 const sizeFor = (nameBytes: number) => Math.ceil((NAME_AT + nameBytes + 1) / 8) * 8

@@ -64,7 +64,7 @@ export async function recordBeforeWrite(workspace: Workspace, path: string): Pro
     await inTurn(workspace.id, async () => {
       const checkpoint = await findNewest(workspace, shadow)
       if (!checkpoint || (await readWritten(shadow, [checkpoint])).has(path)) return
-      const isHeld = (await shadow.paths(['ls-tree', '-z', '--name-only', checkpoint.tree, '--', path])).length > 0
+      const isHeld = (await shadow.entries(checkpoint.tree)).has(path)
       if (!isHeld) await saveCheckpoint(shadow, checkpoint, (await learn(shadow, checkpoint, [path])).commands)
       await noteWritten(shadow, checkpoint, [path])
     })
