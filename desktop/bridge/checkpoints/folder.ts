@@ -1,4 +1,4 @@
-import { lstatSync } from 'node:fs'
+import { lstatSync, type Dirent } from 'node:fs'
 import { lstat, readdir, realpath, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isLeftover, isTemporary } from '../files/atomic-write.ts'
@@ -16,12 +16,10 @@ export interface Folder {
   files: Set<string>
   /** With their modes. */
   directories: Map<string, number>
-  /** Directories that hold none of these files, nor another directory. */
-  empty: string[]
   /** What the folder's rules leave out, and what is no file; of an ignored directory only its own path. */
   hidden: Set<string>
   /** What can't be recorded. */
-  skipped: string[]
+  skipped: Set<string>
 }
 
 /** Nobody writes longer rules, and a file of 1 TB would never end. */
@@ -32,43 +30,28 @@ const MAX_RULES_BYTES = 1024 * 1024
  * for good at a named pipe.
  */
 export async function readFolder(root: string, late: AbortSignal): Promise<Folder> {
-  const folder: Folder = { files: new Set(), directories: new Map(), empty: [], hidden: new Set(), skipped: [] }
+  const folder: Folder = { files: new Set(), directories: new Map(), hidden: new Set(), skipped: new Set() }
   const own = new Set(ownDataIn(root))
   const breath = new Breath()
 
-  const visit = async (directory: string, above: GitRules | undefined) => {
-    const abs = join(root, directory)
-    const place = directory && `${directory}/`
-    const entries = await readdir(abs, { withFileTypes: true }).catch((error) => {
-      if (!hasCode(error, 'ENOENT', 'ENOTDIR') || isNoText(directory)) folder.skipped.push(directory)
-    })
-    // After that it waits for no disk, and takes half the time.
-    const stats = lstatSync(abs, { throwIfNoEntry: false })
-    if (!entries || !stats) return
+  const visit = async (directory: string, above: GitRules) => {
+    const entries = await readDirectory(root, directory, folder)
     if (late.aborted) failLate()
+    const place = directory && `${directory}/`
     const hasRules = entries.some((entry) => entry.name === '.gitignore' && entry.isFile())
-    const rules = hasRules ? { start: place.length, rules: await readRules(join(abs, '.gitignore')), above } : above
+    const rules = hasRules ? { start: place.length, rules: await readRules(join(root, place, '.gitignore')), above } : above
     const inner: string[] = []
-    let isEmpty = true
     for (const entry of entries) {
       if (breath.isDue) await breath.take()
       const path = place + entry.name
-      const isDirectory = entry.isDirectory()
       if (entry.name === '.git' || own.has(path)) continue
-      if (isTemporary(entry.name)) {
-        if (isLeftover(join(root, path))) await rm(join(root, path), { force: true })
-      } else if (isIgnored(rules, path, isDirectory) || !(isDirectory || entry.isFile() || entry.isSymbolicLink())) {
-        folder.hidden.add(path)
-      } else if (isRefusedByGit(entry.name)) {
-        folder.skipped.push(path)
-      } else {
-        if (isDirectory) inner.push(path)
-        else folder.files.add(path)
-        isEmpty = false
-      }
+      if (isTemporary(entry.name)) await removeLeftover(join(root, path))
+      else if (isIgnored(rules, path, entry.isDirectory())) folder.hidden.add(path)
+      else if (isRefusedByGit(entry)) folder.skipped.add(path)
+      else if (entry.isDirectory()) inner.push(path)
+      else if (entry.isFile() || entry.isSymbolicLink()) folder.files.add(path)
+      else folder.hidden.add(path)
     }
-    if (directory) folder.directories.set(directory, stats.mode)
-    if (directory && isEmpty) folder.empty.push(directory)
     await Promise.all(inner.map((path) => visit(path, rules)))
   }
 
@@ -77,6 +60,18 @@ export async function readFolder(root: string, late: AbortSignal): Promise<Folde
     if (!folder.files.has(path) && isWithin(folder.hidden, path) && await isFileHere(join(root, path))) folder.files.add(path)
   }
   return folder
+}
+
+async function readDirectory(root: string, path: string, folder: Folder): Promise<Dirent[]> {
+  try {
+    const entries = await readdir(join(root, path), { withFileTypes: true })
+    // Now it waits for no disk, and takes half the time.
+    if (path) folder.directories.set(path, lstatSync(join(root, path)).mode)
+    return entries
+  } catch (error) {
+    if (!hasCode(error, 'ENOENT', 'ENOTDIR') || isNoText(path)) folder.skipped.add(path)
+    return []
+  }
 }
 
 /** Whether a path is one of these or lies below one; '' is the folder itself. */
@@ -92,8 +87,13 @@ export function isNoText(path: string): boolean {
   return basename(path).includes('\uFFFD')
 }
 
-function isRefusedByGit(name: string): boolean {
-  return name.toLowerCase() === '.git'
+/** No tree may hold these names. */
+function isRefusedByGit(entry: Dirent): boolean {
+  return /^\.git$/i.test(entry.name) || (entry.isSymbolicLink() && /^\.gitmodules$/i.test(entry.name))
+}
+
+async function removeLeftover(abs: string): Promise<void> {
+  if (isLeftover(abs)) await rm(abs, { force: true })
 }
 
 async function readRules(path: string): Promise<GitRules['rules']> {

@@ -24,48 +24,48 @@ interface Measured { path: string; size: number }
 
 /** Reads what is new in a folder: as commands for git, and into the index. */
 export class Reader {
-  /** Files that are there, but can't be recorded. */
-  readonly skipped: string[] = []
-  private readonly gone: string[] = []
+  private readonly buffers = Array.from({ length: AT_ONCE }, () => Buffer.allocUnsafe(BUFFER_BYTES))
   private readonly shadow: ShadowRepository
   private readonly index: StatIndex
+  private readonly skipped: Set<string>
   private readonly late: AbortSignal
   private readonly settledBefore: bigint
 
-  constructor(shadow: ShadowRepository, index: StatIndex, late: AbortSignal) {
+  /** `skipped` gets the files that are there, but can't be recorded. */
+  constructor(shadow: ShadowRepository, index: StatIndex, skipped: Set<string>, late: AbortSignal) {
     this.shadow = shadow
     this.index = index
+    this.skipped = skipped
     this.late = late
     // Git looks at whole seconds, and the clock of a disk may be a little late.
     this.settledBefore = BigInt(Math.floor((Date.now() - 50) / 1000)) * 1_000_000_000n
   }
 
-  async* read(paths: string[]): AsyncGenerator<Buffer | string> {
+  async* read(gone: string[], fresh: string[]): AsyncGenerator<Buffer | string> {
+    for (const path of gone) this.index.delete(path)
+    yield gone.map(remove).join('')
     const others: string[] = []
-    yield* this.readSmall(paths, others)
-    const chosen = await this.chooseByRoom(await this.measure(others))
-    for (const [path, found] of await storeContents(this.shadow, chosen.map(({ path }) => path), this.late)) {
+    for (let at = 0; at < fresh.length && !this.late.aborted; at += AT_ONCE) yield await this.readSmall(fresh.slice(at, at + AT_ONCE), others)
+    const large = await this.chooseByRoom(await this.measure(others))
+    for (const [path, found] of await storeContents(this.shadow, large, this.late)) {
       if (typeof found === 'object') yield this.take(path, found.stats, found.blob)
       else this.leaveOut(path, found === 'unreadable')
     }
-    yield this.gone.map(remove).join('')
+    yield fresh.filter((path) => !this.index.has(path)).map(remove).join('')
   }
 
   /** Most files are small. `others` gets the rest. */
-  private async* readSmall(paths: string[], others: string[]): AsyncGenerator<Buffer> {
-    const buffers = Array.from({ length: AT_ONCE }, () => Buffer.allocUnsafe(BUFFER_BYTES))
-    for (let at = 0; at < paths.length && !this.late.aborted; at += AT_ONCE) {
-      const portion = paths.slice(at, at + AT_ONCE)
-      const found = await Promise.all(portion.map((path, index) => readStart(join(this.shadow.root, path), buffers[index]!)))
-      yield Buffer.concat(portion.flatMap((path, index) => {
-        const { bytes, stats } = found[index]!
-        if (stats && bytes < BUFFER_BYTES) return this.take(path, stats, buffers[index]!.subarray(0, bytes))
-        others.push(path)
-        return []
-      }))
-    }
+  private async readSmall(paths: string[], others: string[]): Promise<Buffer> {
+    const found = await Promise.all(paths.map((path, index) => readStart(join(this.shadow.root, path), this.buffers[index]!)))
+    return Buffer.concat(paths.flatMap((path, index) => {
+      const { bytes, stats } = found[index]!
+      if (stats?.size === BigInt(bytes)) return this.take(path, stats, this.buffers[index]!.subarray(0, bytes))
+      others.push(path)
+      return []
+    }))
   }
 
+  /** The smallest first. */
   private async measure(paths: string[]): Promise<Measured[]> {
     const files: Measured[] = []
     await atOnce(AT_ONCE, paths, async (path) => {
@@ -76,16 +76,15 @@ export class Reader {
     return files.sort((one, other) => one.size - other.size)
   }
 
-  /** Of the large files that are new only the smallest, as many as there is room for. */
-  private async chooseByRoom(files: Measured[]): Promise<Measured[]> {
+  private async chooseByRoom(files: Measured[]): Promise<string[]> {
     const isNew = ({ path, size }: Measured) => size > SMALL_FILE_BYTES && !this.index.has(path)
-    if (!files.some(isNew)) return files
-    let room = Math.min(ROOM_BYTES - await this.shadow.size(), await this.shadow.freeSpace() / 4)
-    return files.filter((file) => {
-      const hasRoom = !isNew(file) || (room -= file.size) >= 0
-      if (!hasRoom) this.leaveOut(file.path, true)
-      return hasRoom
-    })
+    let room = files.some(isNew) ? Math.min(ROOM_BYTES - await this.shadow.size(), await this.shadow.freeSpace() / 4) : 0
+    const chosen: string[] = []
+    for (const file of files) {
+      if (!isNew(file) || (room -= file.size) >= 0) chosen.push(file.path)
+      else this.leaveOut(file.path, true)
+    }
+    return chosen
   }
 
   private take(path: string, stats: BigIntStats, content: Buffer | string): Buffer {
@@ -95,7 +94,6 @@ export class Reader {
 
   private leaveOut(path: string, isThere: boolean): void {
     this.index.delete(path)
-    this.gone.push(path)
-    if (isThere) this.skipped.push(path)
+    if (isThere) this.skipped.add(path)
   }
 }

@@ -2,10 +2,10 @@ import { rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { knowsAbsence, type Recorded } from './checkpoint.ts'
 import { storeContents } from './content.ts'
-import { readFolder } from './folder.ts'
+import { readFolder, type Folder } from './folder.ts'
 import { describeRights, isLink, modeOf, rightsIn } from './modes.ts'
 import { Reader } from './reader.ts'
-import { failLate, isTimeout, LAST_REF, modify, remove, type Entry, type ShadowRepository } from './shadow.ts'
+import { failLate, isTimeout, LAST_REF, modify, type Entry, type ShadowRepository } from './shadow.ts'
 import { StatIndex } from './stat-index.ts'
 
 const TIMEOUT_MS = 60_000
@@ -71,26 +71,20 @@ async function bringUpToDate(shadow: ShadowRepository): Promise<RecordedNow> {
   const stale = new Set(changed)
   const gone = [...index.paths].filter((path) => !folder.files.has(path))
   const fresh = [...folder.files].filter((path) => !index.has(path) || stale.has(path))
-  const reader = new Reader(shadow, index, late)
   if (gone.length || fresh.length) {
-    async function* changes() {
-      yield gone.map(remove).join('')
-      yield* reader.read(fresh)
-    }
-    for (const path of gone) index.delete(path)
-    index.tree = await shadow.commit(LAST_REF, '', index.tree, changes())
+    const reader = new Reader(shadow, index, folder.skipped, late)
+    index.tree = await shadow.commit(LAST_REF, '', index.tree, reader.read(gone, fresh))
     await index.save()
   }
   // What has been read spares the next turn that part of the work.
   if (late.aborted) failLate()
+  return { record: describeFolder(folder, index), files: index, directories: folder.directories }
+}
 
-  const skipped = [...folder.skipped, ...reader.skipped]
-  const files = [...index.paths].map((path): [string, number] => [path, index.modeOf(path)]).filter(([, mode]) => !isLink(mode))
-  const directories = describeRights([...folder.directories])
-  for (const path of [...folder.empty, ...skipped.map(dirname)]) {
-    const mode = folder.directories.get(path)
-    if (mode !== undefined) directories.others.set(path, rightsIn(mode))
-  }
-  const record = { tree: index.tree, skipped: new Set(skipped), hidden: folder.hidden, absent: new Set<string>(), rights: describeRights(files), directories }
-  return { record, files: index, directories: folder.directories }
+function describeFolder({ directories, hidden, skipped }: Folder, index: StatIndex): Recorded {
+  const files = [...index.paths].map((path): [string, number] => [path, index.modeOf(path)])
+  const filled = new Set([...index.paths, ...directories.keys()].map(dirname))
+  const rights = describeRights([...directories])
+  for (const [path, mode] of directories) if (!filled.has(path)) rights.others.set(path, rightsIn(mode))
+  return { tree: index.tree, skipped, hidden, absent: new Set(), rights: describeRights(files.filter(([, mode]) => !isLink(mode))), directories: rights }
 }
