@@ -134,5 +134,5 @@ function findHidden(root: string, rules: string, folder: Folder): Set<string> {
   }
   const tracked = new Set(git(root, 'ls-files', '-z').split('\0'))
   const left = [...folder].filter(([path, state]) => isLarge(state) || /(^|\/)\.git(\/|$)/i.test(path)).map(([path]) => path)
-  return new Set([...ignored.map((path) => path.slice(2)).filter((path) => path && !tracked.has(path)), ...left])
+  return new Set([...ignored.map((path) => path.slice(2)).filter((path) => path && !(tracked.has(path) && isFile(folder.get(path)))), ...left])
 }
