@@ -8,6 +8,7 @@ import { git, putFiles, testFolder } from '../folder.fixture.ts'
 import { playKills } from './kills.fixture.ts'
 import { ShadowRepository } from './shadow.ts'
 import { ensureTurnCheckpoint, listCheckpoints, restoreCheckpoint } from './store.ts'
+import { playTurns } from './turns.fixture.ts'
 
 const turn = inTurnOf('chat', '1')
 
@@ -178,6 +179,10 @@ test('a restore of many files names the first 200', async () => {
   expect([changed.length, changedTotal, await readdir(root)]).toEqual([200, 250, []])
 })
 
+test('random turns, edits and restores leave what a model expects', { timeout: 120_000 }, async () => {
+  expect((await playTurns(8, 2)).faults).toEqual([])
+})
+
 test('a host that is killed leaves no torn file, and the folder can be put back', { timeout: 120_000 }, async () => {
   expect((await playKills(4, 7)).faults).toEqual([])
 })
@@ -261,6 +266,16 @@ test('rights and empty directories come back', async () => {
   expect(await folderState(root)).toEqual(before)
   expect((await readdir(root, { recursive: true, withFileTypes: true })).filter((entry) => entry.isDirectory()).map(({ name }) => name).sort()).toEqual(['empty', 'inner', 'private'])
   expect((await stat(join(root, 'private'))).mode & 0o777).toBe(0o700)
+})
+
+test.runIf(process.platform === 'linux')('a name that is no text is left alone and named', async () => {
+  const { root, workspace } = await connectedFolder({ a: 'one' })
+  const path = Buffer.concat([Buffer.from(join(root, 'old ')), Buffer.from([0xE4, 0xEE])])
+  await writeFile(path, 'mine')
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  await writeFile(path, 'mine, later')
+  expect((await restoreCheckpoint(workspace, 'turn:c:1')).skipped).toEqual(['old \uFFFD\uFFFD'])
+  expect(await readFile(path, 'utf8')).toBe('mine, later')
 })
 
 test('a change that keeps size and time is seen', async () => {

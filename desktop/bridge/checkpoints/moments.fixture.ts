@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { lstatSync, readdirSync, readFileSync, readlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { git } from '../folder.fixture.ts'
@@ -125,14 +125,10 @@ const short = (state: string | undefined) => JSON.stringify(state?.slice(0, 60))
 function findHidden(root: string, rules: string, folder: Folder): Set<string> {
   const env = { PATH: process.env.PATH, HOME: '/', GIT_DIR: rules, GIT_WORK_TREE: root, GIT_CONFIG_GLOBAL: '/dev/null', GIT_CONFIG_NOSYSTEM: '1' }
   const settings = ['-c', `core.excludesFile=${join(root, '.git/info/exclude')}`]
-  let ignored: string[] = []
-  try {
-    ignored = execFileSync('git', [...settings, 'check-ignore', '--no-index', '-z', '--stdin'], { cwd: root, env, input: [...folder.keys()].map((path) => `./${path}`).join('\0'), encoding: 'utf8', stdio: 'pipe' }).split('\0')
-  } catch (error) {
-    // 1: none is.
-    if ((error as { status?: number }).status !== 1) throw error
-  }
+  const input = [...folder.keys()].map((path) => `./${path}`).join('\0')
+  const { stdout } = spawnSync('git', [...settings, 'check-ignore', '--no-index', '-z', '--stdin'], { cwd: root, env, input, encoding: 'utf8' })
+  const ignored = stdout.split('\0').map((path) => path.slice(2))
   const tracked = new Set(git(root, 'ls-files', '-z').split('\0'))
   const left = [...folder].filter(([path, state]) => isLarge(state) || /(^|\/)\.git(\/|$)/i.test(path)).map(([path]) => path)
-  return new Set([...ignored.map((path) => path.slice(2)).filter((path) => path && !(tracked.has(path) && isFile(folder.get(path)))), ...left])
+  return new Set([...ignored.filter((path) => path && !(tracked.has(path) && isFile(folder.get(path)))), ...left])
 }

@@ -13,7 +13,7 @@ const CHECKSUM_BYTES = 20
 const TREE_AT = -2 * CHECKSUM_BYTES
 
 /** Never older than a file: git would read again what was written since. */
-const FAR_FUTURE = 4_000_000_000
+const FAR_FUTURE = 2 ** 31 - 1
 
 const EMPTY_BLOB = Buffer.from('e69de29bb2d1d6434b8b29ae775ad8c2e48c5391', 'hex')
 
