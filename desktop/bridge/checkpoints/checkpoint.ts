@@ -26,8 +26,8 @@ export interface Checkpoint extends Recorded {
   createdAt: string
 }
 
-/** Of a path that isn't in its tree: whether nothing was there. */
-export function knowsAbsence({ skipped, hidden, absent }: Recorded, path: string): boolean {
+/** Whether the tree tells all about a path: if it isn't in it, nothing was there. */
+export function covers({ skipped, hidden, absent }: Recorded, path: string): boolean {
   return absent.has(path) || !(isWithin(hidden, path) || isWithin(skipped, path))
 }
 

@@ -69,7 +69,8 @@ export function findFaults(since: Moment[], after: Folder, skipped: string[]): s
     const found = isFile(after.get(path)) ? after.get(path) : undefined
     if (expected !== now) before.written.add(path)
     if (found === expected) {
-      if (!source && written.has(path) && !skipped.includes(path)) faults.push(`${path} can't come back and isn't named`)
+      const isLeft = isCovered ? isLarge(now) && now !== wanted : written.has(path) && now !== undefined
+      if (isLeft && !skipped.includes(path)) faults.push(`${JSON.stringify(path)} can't come back and isn't named`)
     } else if (found !== now || !skipped.includes(path) || !isObstructed(path, after)) {
       faults.push(`${JSON.stringify(path)} is ${short(found)} instead of ${short(expected)}; it was ${short(now)}`)
     }

@@ -1,4 +1,4 @@
-import { knowsAbsence, type Checkpoint, type Recorded } from './checkpoint.ts'
+import { covers, type Checkpoint, type Recorded } from './checkpoint.ts'
 import { withRights } from './modes.ts'
 import type { RecordedNow } from './record.ts'
 import type { Entry, ShadowRepository } from './shadow.ts'
@@ -13,35 +13,41 @@ export interface Change {
 }
 
 /**
- * What has to change for the folder to be as it was at the checkpoint. Of files that it knows nothing of,
- * only those are taken back that the assistant has written since, to what the next record that knows them
- * says. `unknown` are those that none knows.
+ * What has to change for the folder to be as it was at the checkpoint. Of files that it doesn't cover, only
+ * those are taken back that the assistant has written since, to what the next record that covers them says.
+ * `unknown` are those that none does.
  */
 export async function planRestore(
-  shadow: ShadowRepository, target: Checkpoint, later: Recorded[], written: Set<string>, { record: { tree }, files }: RecordedNow,
+  shadow: ShadowRepository, target: Checkpoint, later: Recorded[], written: Set<string>, { record, files }: RecordedNow,
 ): Promise<{ changes: Change[]; unknown: string[] }> {
-  const differing = await listChanges(shadow, tree, target.tree)
-  const changes: Change[] = []
+  const differing = await listChanges(shadow, record.tree, target.tree)
+  const changes = listOtherRights(target, files, differing)
   let open: Change[] = []
+  for (const path of new Set([...differing.keys(), ...written])) {
+    const change = differing.get(path) ?? { path }
+    if (!differing.has(path) && files.has(path)) continue
+    if (change.wanted || covers(target, path)) changes.push(withModes(change, files, target))
+    else if (written.has(path)) open.push(change)
+  }
+  for (const next of later) {
+    if (!open.length) break
+    const entries = await shadow.entries(next.tree)
+    const isKnown = ({ path }: Change) => entries.has(path) || covers(next, path)
+    changes.push(...open.filter(isKnown).map((change) => withModes({ ...change, wanted: entries.get(change.path) }, files, next)))
+    open = open.filter((change) => !isKnown(change))
+  }
+  return { changes, unknown: open.map(({ path }) => path) }
+}
+
+/** Files with the same content, and only other rights. */
+function listOtherRights(target: Recorded, files: StatIndex, differing: Map<string, Change>): Change[] {
+  const changes: Change[] = []
   for (const path of files.paths) {
     const mode = files.modeOf(path)
     const wanted = withRights(target.rights, path, mode)
     if (wanted !== mode && !differing.has(path)) changes.push({ path, now: { mode, blob: '' }, wanted: { mode: wanted, blob: '' } })
   }
-  for (const path of new Set([...differing.keys(), ...written])) {
-    const change = differing.get(path)
-    if (!change && files.has(path)) continue
-    if (change?.wanted || knowsAbsence(target, path)) changes.push(withModes(change ?? { path }, files, target))
-    else if (written.has(path)) open.push(change ?? { path })
-  }
-  for (const record of later) {
-    if (!open.length) break
-    const entries = await shadow.entries(record.tree)
-    const isKnown = ({ path }: Change) => entries.has(path) || knowsAbsence(record, path)
-    changes.push(...open.filter(isKnown).map((change) => withModes({ ...change, wanted: entries.get(change.path) }, files, record)))
-    open = open.filter((change) => !isKnown(change))
-  }
-  return { changes, unknown: open.map(({ path }) => path) }
+  return changes
 }
 
 /** By path, as git tells them apart. */

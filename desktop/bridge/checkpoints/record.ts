@@ -1,6 +1,6 @@
 import { rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { knowsAbsence, type Recorded } from './checkpoint.ts'
+import { covers, type Recorded } from './checkpoint.ts'
 import { storeContents } from './content.ts'
 import { readFolder, type Folder } from './folder.ts'
 import { describeRights, isLink, modeOf, rightsIn } from './modes.ts'
@@ -49,7 +49,7 @@ export async function learn(shadow: ShadowRepository, record: Recorded, paths: s
       record.rights.others.set(path, rightsIn(mode))
       files.set(path, { mode, blob: found.blob })
       commands.push(modify(path, mode, found.blob))
-    } else if (!knowsAbsence(record, path)) {
+    } else if (!covers(record, path)) {
       record.absent.add(path)
       await learnDirectory(shadow.root, record, dirname(path))
     }

@@ -6,7 +6,7 @@ import { gitBinary } from '../git.ts'
 import { atOnce } from '../util/at-once.ts'
 import { logFailure } from '../util/log.ts'
 import type { Workspace } from '../workspace.ts'
-import { describe, knowsAbsence, type Checkpoint } from './checkpoint.ts'
+import { describe, covers, type Checkpoint } from './checkpoint.ts'
 import { prune, readCheckpoints, saveCheckpoint } from './history.ts'
 import { idOf, refFor, RESTORE_PREFIX, stampOf, turnRef } from './ids.ts'
 import { isDue, planRestore, type Change } from './plan.ts'
@@ -60,7 +60,7 @@ export async function recordBeforeWrite(workspace: Workspace, path: string): Pro
   try {
     const shadow = await ShadowRepository.of(workspace)
     const known = newest.get(workspace.id)
-    if (known && knowsAbsence(known, path)) return await noteWritten(shadow, known, [path])
+    if (known && covers(known, path)) return await noteWritten(shadow, known, [path])
     await inTurn(workspace.id, async () => {
       const checkpoint = await findNewest(workspace, shadow)
       if (!checkpoint || (await readWritten(shadow, [checkpoint])).has(path)) return
@@ -96,7 +96,7 @@ export function restoreCheckpoint(workspace: Workspace, id: string): Promise<Che
     const createdAt = await nextMoment(workspace, shadow)
     const undo = { ref: RESTORE_PREFIX + stampOf(createdAt), facts: { kind: 'restore', from: id }, createdAt, ...now.record }
     await keep(workspace, shadow, undo, await findHidden(shadow, undo, plan.changes))
-    const changes = plan.changes.filter(isDue)
+    const changes = plan.changes.filter((change) => isDue(change) || undo.skipped.has(change.path))
     await noteWritten(shadow, undo, changes.map(({ path }) => path))
 
     const { changed, left } = await applyChanges(shadow, changes, target, now)
@@ -118,7 +118,7 @@ async function findHidden(shadow: ShadowRepository, undo: Checkpoint, changes: C
   const unseen: string[] = []
   await atOnce(64, changes.filter(({ now }) => !now), async ({ path }) => {
     const isThere = await lstat(join(shadow.root, path)).then(() => true, () => false)
-    if (isThere || !knowsAbsence(undo, path)) unseen.push(path)
+    if (isThere || !covers(undo, path)) unseen.push(path)
   })
   const { files, commands } = await learn(shadow, undo, unseen)
   for (const change of changes) change.now ??= files.get(change.path)
