@@ -48,7 +48,7 @@ export class Reader {
     for (let at = 0; at < fresh.length && !this.late.aborted; at += AT_ONCE) yield await this.readSmall(fresh.slice(at, at + AT_ONCE), others)
     const large = await this.chooseByRoom(await this.measure(others))
     for (const [path, found] of await storeContents(this.shadow, large, this.late)) {
-      if (typeof found === 'object') yield this.take(path, found.stats, found.blob)
+      if (typeof found === 'object') yield* this.take(path, found.stats, found.blob)
       else this.leaveOut(path, found === 'unreadable')
     }
     yield fresh.filter((path) => !this.index.has(path)).map(remove).join('')
@@ -87,7 +87,7 @@ export class Reader {
     return chosen
   }
 
-  private take(path: string, stats: BigIntStats, content: Buffer | string): Buffer {
+  private take(path: string, stats: BigIntStats, content: Buffer | string): Buffer[] {
     this.index.set(path, stats, stats.ctimeNs < this.settledBefore)
     return modify(path, modeOf(stats), content)
   }

@@ -48,7 +48,7 @@ export async function learn(shadow: ShadowRepository, record: Recorded, paths: s
       record.skipped.delete(path)
       record.rights.others.set(path, rightsIn(mode))
       files.set(path, { mode, blob: found.blob })
-      commands.push(modify(path, mode, found.blob))
+      commands.push(...modify(path, mode, found.blob))
     } else if (!covers(record, path)) {
       record.absent.add(path)
       await learnDirectory(shadow.root, record, dirname(path))

@@ -208,10 +208,10 @@ export function failLate(): never {
 }
 
 /** Puts a file or link in a tree: its content, or the id of one that is stored. */
-export function modify(path: string, mode: number, content: Buffer | string): Buffer {
+export function modify(path: string, mode: number, content: Buffer | string): Buffer[] {
   const gitMode = isLink(mode) ? '120000' : mode & 0o100 ? '100755' : '100644'
   const command = `M ${gitMode} ${typeof content === 'string' ? content : 'inline'} ${quoted(path)}\n`
-  return Buffer.concat([Buffer.from(command), ...typeof content === 'string' ? [] : dataOf(content)])
+  return [Buffer.from(command), ...typeof content === 'string' ? [] : dataOf(content)]
 }
 
 export function remove(path: string): string {

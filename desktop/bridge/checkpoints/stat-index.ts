@@ -65,7 +65,7 @@ export class StatIndex {
   /** `isSettled` is false for a file that may change once more within the second that git looks at. */
   set(path: string, stats: BigIntStats, isSettled: boolean): void {
     const name = Buffer.from(path)
-    const entry = Buffer.alloc(sizeFor(name.length))
+    const entry = Buffer.allocUnsafe(sizeFor(name.length)).fill(0)
     const times = isSettled ? [stats.ctimeNs / SECOND, stats.ctimeNs % SECOND, stats.mtimeNs / SECOND, stats.mtimeNs % SECOND] : [0n, 0n, 0n, 0n]
     const fields = [...times, stats.dev, stats.ino, BigInt(modeOf(stats)), stats.uid, stats.gid, stats.size]
     fields.forEach((field, index) => entry.writeUInt32BE(Number(BigInt.asUintN(32, field)), index * 4))
