@@ -1,3 +1,7 @@
+/**
+ * Undo, as the tools use it. `record.ts` finds out what a folder holds, `plan.ts` what a restore has to
+ * change, `restore.ts` changes it; `history.ts` keeps the checkpoints in the folder's shadow repository.
+ */
 import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CheckpointInfo, CheckpointRestoreResult } from '../../../code-protocol/tools.ts'

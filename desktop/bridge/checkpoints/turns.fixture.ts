@@ -123,7 +123,7 @@ class Play {
       () => fs.rmSync(other, { recursive: true, force: true }),
       () => fs.rmSync(other, { recursive: true, force: true }),
       () => fs.renameSync(other, abs),
-      () => fs.chmodSync(other, this.pick(MODES)),
+      () => fs.chmodSync(other, this.pick(MODES) | (fs.statSync(other).isDirectory() ? 0o700 : 0)),
       () => fs.mkdirSync(abs, { recursive: true, mode: this.pick([0o700, 0o755, 0o775]) }),
       () => fs.symlinkSync(this.pick(['a', 'out', 'missing', '.', '/proc/nowhere']), abs),
       () => this.write(join(this.pick([this.root, dirname(abs)]), '.gitignore'), this.makeRules()),
