@@ -20,7 +20,10 @@ export const screens: Screen[] = [
   { name: 'service-away', path: '/', prepare: (page) => show(page, () => setSharedState(page, 'serviceUnavailable', true)) },
   { name: 'page-missing', path: '/', prepare: (page) => show(page, () => showError(page, 404)) },
   { name: 'page-broken', path: '/', prepare: (page) => show(page, () => showError(page, 500)) },
+  { name: 'page-in-work', path: '/tasks' },
   { name: 'toasts', path: '/', prepare: (page) => show(page, () => showToasts(page, ...TOASTS)) },
+  { name: 'toasts-spread', path: '/', prepare: (page) => show(page, () => spreadToasts(page)) },
+  { name: 'new-year', path: '/?season=2027-01-01T12:00', prepare: (page) => page.waitForTimeout(2500) },
 ]
 
 const TOASTS = [
@@ -37,6 +40,11 @@ async function show(page: Page, change: () => Promise<void>) {
 async function showWholePage(page: Page) {
   const height = await page.evaluate(() => document.documentElement.scrollHeight)
   await page.setViewportSize({ width: page.viewportSize()!.width, height })
+}
+
+async function spreadToasts(page: Page) {
+  await showToasts(page, ...TOASTS)
+  await page.getByRole('status').last().hover()
 }
 
 async function showError(page: Page, statusCode: number) {
