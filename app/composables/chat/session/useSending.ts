@@ -4,6 +4,7 @@ import type { useComposerReturn } from '~/composables/chat/session/useComposerRe
 import type { useSelections } from '~/composables/chat/session/useSelections'
 import { clearBlockedQuestion } from '~/composables/feed/blockedQuestion'
 import type { useStickToBottom } from '~/composables/feed/useStickToBottom'
+import { scrollBehavior } from '~/composables/kit/springs'
 import { useVideoRequestsStore } from '~/stores/videoRequests'
 import type { ChatMessage, MessagePart } from '~/utils/chat/records'
 import { newQuestion, newReply } from '~/utils/chat/reply'
@@ -78,7 +79,7 @@ export function useSending(scene: SessionScene, selections: ReturnType<typeof us
     startEdit(held.request.message)
     if (!scroll) return
     list.stickToBottom.value = false
-    document.querySelector(`[data-video-request="${CSS.escape(held.videoRequestId)}"]`)?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+    document.querySelector(`[data-video-request="${CSS.escape(held.videoRequestId)}"]`)?.scrollIntoView({ behavior: scrollBehavior(), block: 'center' })
   }
 
   async function stopMessage(): Promise<void> {
