@@ -56,7 +56,7 @@ async function picture(variant: Variant) {
     await screen.prepare?.(page)
     await page.screenshot({ path: join(folder, `${nameOf(variant)}.png`) })
   } catch (error) {
-    console.error(`${nameOf(variant)}: ${(error as Error).message}`)
+    console.error(`${nameOf(variant)}: ${(error as Error).message.split('\n', 1)[0]}`)
     process.exitCode = 1
   }
   await context.close()

@@ -44,7 +44,7 @@ async function showWholePage(page: Page) {
 
 async function spreadToasts(page: Page) {
   await showToasts(page, ...TOASTS)
-  await page.getByRole('status').last().hover()
+  await page.mouse.move(page.viewportSize()!.width / 2, 40)
 }
 
 async function showError(page: Page, statusCode: number) {

@@ -15,7 +15,7 @@ export type SendRequest = Pick<ComposerInput, 'message' | 'options'>
 
 /** Sending, and trying again, in an open chat. */
 export function useSending(scene: SessionScene, selections: ReturnType<typeof useSelections>, { startEdit }: ReturnType<typeof useComposerReturn>, list: ReturnType<typeof useStickToBottom>) {
-  const { chat, chats, stream, messages, sessionState, toast } = scene
+  const { chat, chats, stream, messages, sessionState, toast, t } = scene
   const videoRequests = useVideoRequestsStore()
   /** Between the click and the question's place in the list. */
   const sending = ref(false)
@@ -84,9 +84,9 @@ export function useSending(scene: SessionScene, selections: ReturnType<typeof us
 
   async function stopMessage(): Promise<void> {
     if (!streaming.value && videoGenerating.value) {
-      toast.add({ title: 'Видео ещё генерируется — новое сообщение можно будет отправить, когда оно будет готово', color: 'neutral' })
+      toast.add({ title: t('composer.toasts.videoRuns'), color: 'neutral' })
     } else if (!await stream.stop(chat.id)) {
-      toast.add({ title: 'Не удалось остановить ответ — он продолжается', color: 'error' })
+      toast.add({ title: t('composer.toasts.replyRuns'), color: 'error' })
     }
   }
 
