@@ -17,6 +17,7 @@ export const screens: Screen[] = [
   { name: 'chat-new', path: '/' },
   { name: 'chat-answered', path: '/', prepare: (page) => ask(page, 'Как лучше начать утро?') },
   { name: 'chat-permission', path: '/', prepare: (page) => ask(page, 'Change the file please, ask for permission') },
+  { name: 'answer-elements', path: '/dev/answers' },
   { name: 'service-away', path: '/', prepare: (page) => show(page, () => setSharedState(page, 'serviceUnavailable', true)) },
   { name: 'page-missing', path: '/', prepare: (page) => show(page, () => showError(page, 404)) },
   { name: 'page-broken', path: '/', prepare: (page) => show(page, () => showError(page, 500)) },
@@ -57,5 +58,6 @@ async function showError(page: Page, statusCode: number) {
 async function ask(page: Page, question: string) {
   await page.getByRole('textbox').first().fill(question)
   await page.keyboard.press('Enter')
-  await page.waitForTimeout(3000)
+  await page.locator('[data-role=assistant]:not([aria-busy=true])').waitFor()
+  await page.waitForTimeout(800)
 }
