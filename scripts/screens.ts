@@ -7,6 +7,7 @@ import { chromiumPath } from '../dev/chromium.ts'
 import { profile } from '../dev/service/areas/account.ts'
 import { startService } from '../dev/service/index.ts'
 import { type Screen, screens } from '../tests/screens.ts'
+import { offerNextDesign } from '../tests/support/interface.ts'
 import { buildIfStale } from './build.ts'
 import { root } from './checks.ts'
 
@@ -52,7 +53,7 @@ async function picture(variant: Variant) {
   try {
     await page.goto(screen.path, { waitUntil: 'networkidle' })
     await page.locator('#vesk-splash').waitFor({ state: 'detached' })
-    if (look === 'classic') await page.evaluate(leaveNextDesign)
+    if (look === 'classic') await offerNextDesign(page, false)
     await screen.prepare?.(page)
     await page.screenshot({ path: join(folder, `${nameOf(variant)}.png`) })
   } catch (error) {
@@ -60,10 +61,4 @@ async function picture(variant: Variant) {
     process.exitCode = 1
   }
   await context.close()
-}
-
-/** As on a domain that has only the classic design. */
-function leaveNextDesign() {
-  const { payload } = (window as unknown as { useNuxtApp: () => { payload: { state: { $sdomainConfig: { design: { available: boolean } } } } } }).useNuxtApp()
-  payload.state.$sdomainConfig.design.available = false
 }

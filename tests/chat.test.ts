@@ -152,6 +152,17 @@ test('a chat that is deleted elsewhere leaves the screen', async ({ page, servic
   await expect(page).toHaveURL('/')
 })
 
+test('a chat that was deleted unheard does not stay open from its kept copy', async ({ page, service }) => {
+  const chat = await openChat(page, service)
+  await followTo(page, '/')
+  await expect(page.locator('[data-orb], .orb').first()).toBeVisible()
+  chats(service).splice(chats(service).findIndex(({ id }) => id === chat), 1)
+  const opened = service.whenAsked('POST /chats/:id/read')
+  await followTo(page, `/chat/${chat}`)
+  await opened
+  await expect(page).toHaveURL('/')
+})
+
 test.describe('news while the tab was hidden', () => {
   test.use({ now: '2026-02-03T10:00:00' })
 

@@ -15,8 +15,8 @@ export const screens: Screen[] = [
   { name: 'controls-menu', path: '/dev/kit', prepare: (page) => show(page, () => page.getByRole('button', { name: 'Меню', exact: true }).click()) },
   { name: 'controls-dialog', path: '/dev/kit', prepare: (page) => show(page, () => page.getByRole('button', { name: 'Переименовать' }).click()) },
   { name: 'chat-new', path: '/' },
-  { name: 'chat-answered', path: '/', prepare: (page) => ask(page, 'Как лучше начать утро?') },
-  { name: 'chat-permission', path: '/', prepare: (page) => ask(page, 'Change the file please, ask for permission') },
+  { name: 'chat-answered', path: '/', prepare: (page) => ask(page, 'Как лучше начать утро?', '.katex') },
+  { name: 'chat-permission', path: '/', prepare: (page) => ask(page, 'Change the file please, ask for permission', 'section') },
   { name: 'answer-elements', path: '/dev/answers' },
   { name: 'service-away', path: '/', prepare: (page) => show(page, () => setSharedState(page, 'serviceUnavailable', true)) },
   { name: 'page-missing', path: '/', prepare: (page) => show(page, () => showError(page, 404)) },
@@ -55,9 +55,10 @@ async function showError(page: Page, statusCode: number) {
   }, statusCode)
 }
 
-async function ask(page: Page, question: string) {
+/** Until something shows that the answer brings. */
+async function ask(page: Page, question: string, brought: string) {
   await page.getByRole('textbox').first().fill(question)
   await page.keyboard.press('Enter')
-  await page.locator('[data-role=assistant]:not([aria-busy=true])').waitFor()
+  await page.locator(brought).first().waitFor()
   await page.waitForTimeout(800)
 }
