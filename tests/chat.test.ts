@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { profile } from '../dev/service/areas/account.ts'
 import { chatOf, chats, makeChat } from '../dev/service/areas/chats.ts'
 import { answerNextWith } from '../dev/service/areas/conversation.ts'
 import type { Service } from '../dev/service/index.ts'
@@ -122,6 +123,27 @@ test('a stop that the service does not hear is told, and the reply goes on', asy
   await expect(answers(page)).toHaveText([/продолжение \[ответ остановлен пользователем\]$/])
 })
 
+test('the English interface speaks no Russian, also when things go wrong', async ({ page, service }) => {
+  profile(service).locale = 'en'
+  await openChat(page, service)
+  answerNextWith(service, async (reply) => {
+    await reply.say('Well,')
+    await new Promise(() => {})
+  })
+  await ask(page, 'Tell me')
+  await expect(page.getByText('Well,')).toBeVisible()
+  service.reply('POST /chats/:id/stop', 500)
+  await page.getByRole('button', { name: 'Stop the reply' }).click()
+  await expect(page.getByText('Couldn\'t stop the reply')).toBeVisible()
+  service.push('system', 'system.status', { updating: true, message: null, started_at: null, min_versions: null })
+  await expect(page.getByText('An update is coming')).toBeVisible()
+  await expect(page.locator('body')).not.toContainText(/[а-яё]/i)
+
+  await page.getByRole('button', { name: 'Stop the reply' }).click()
+  await expect(page).toHaveTitle('Vesk Ai — a short break')
+  await expect(page.getByRole('main')).not.toContainText(/[а-яё]/i)
+})
+
 test('a turn that another device starts appears here', async ({ page, service }) => {
   const chat = await openChat(page, service)
   await expect.poll(() => service.listeners(`chat.${chat}`)).toBe(1)
@@ -149,6 +171,17 @@ test('a chat that is deleted elsewhere leaves the screen', async ({ page, servic
   const chat = await openChat(page, service)
   await expect.poll(() => service.listeners('user.1')).toBe(1)
   service.push('user.1', 'chat.deleted', { chat })
+  await expect(page).toHaveURL('/')
+})
+
+test('a chat that was deleted unheard does not stay open from its kept copy', async ({ page, service }) => {
+  const chat = await openChat(page, service)
+  await followTo(page, '/')
+  await expect(page.locator('[data-orb], .orb').first()).toBeVisible()
+  chats(service).splice(chats(service).findIndex(({ id }) => id === chat), 1)
+  const opened = service.whenAsked('POST /chats/:id/read')
+  await followTo(page, `/chat/${chat}`)
+  await opened
   await expect(page).toHaveURL('/')
 })
 

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { offerNextDesign, setSharedState, showToasts } from './support/interface.ts'
 import { expect, test } from './support/journey.ts'
 
 const root = (page: Page) => page.locator('html')
@@ -23,16 +24,12 @@ test.describe('on a summer day', () => {
   })
 
   test('the classic design has no look, and coming back brings it again', async ({ page }) => {
-    const offerNextDesign = (isOffered: boolean) => page.evaluate((available) => {
-      const { payload } = (window as unknown as { useNuxtApp: () => { payload: { state: { $sdomainConfig: { design: { available: boolean } } } } } }).useNuxtApp()
-      payload.state.$sdomainConfig.design.available = available
-    }, isOffered)
     await page.goto('/')
     await expect(root(page)).toHaveAttribute('data-look', 'vesk/light')
-    await offerNextDesign(false)
+    await offerNextDesign(page, false)
     await expect(page.locator('#vesk-look')).toHaveCount(0)
     await expect(root(page)).not.toHaveAttribute('data-theme')
-    await offerNextDesign(true)
+    await offerNextDesign(page, true)
     await expect(root(page)).toHaveAttribute('data-look', 'vesk/light')
   })
 
@@ -112,8 +109,74 @@ test.describe('on a summer day', () => {
   })
 })
 
+for (const [whose, reducedMotion, setting] of [['the system', 'reduce', '0'], ['the user', 'no-preference', '1']] as const) {
+  test.describe(`less motion, as ${whose} wishes`, () => {
+    test.use({ now: '2026-12-31T12:00:00', contextOptions: { reducedMotion } })
+
+    test('nothing moves on any screen, and toasts go all the same', async ({ page }) => {
+      await page.addInitScript((calm) => localStorage.setItem('vesk:calm', calm), setting)
+      const moving = () => page.evaluate(() => document.getAnimations()
+        .filter(({ playState }) => playState === 'running').map(({ effect }) => (effect as KeyframeEffect).target!.parentElement!.getAttribute('class')))
+
+      const scripts = await page.route('**/_nuxt/*.js', () => {})
+      await page.goto('/', { waitUntil: 'commit' })
+      await expect(page.locator('#vesk-splash')).toBeVisible()
+      expect(await moving()).toEqual([])
+      await scripts.dispose()
+
+      await page.goto('/')
+      await expect(page.locator('.garland')).toBeVisible()
+      await showToasts(page, { title: 'Сохранено', color: 'success', duration: 1500 })
+      const toast = page.getByRole('status').filter({ hasText: 'Сохранено' })
+      await expect(toast).toBeVisible()
+      // Its ring stands still, but it is the toast's clock.
+      expect(await moving()).toEqual([expect.stringContaining('toast-ring')])
+      await expect(toast).toHaveCount(0)
+
+      await setSharedState(page, 'serviceUnavailable', true)
+      await expect(page.getByRole('heading', { name: 'Небольшая пауза' })).toBeVisible()
+      expect(await moving()).toEqual([])
+      await offerNextDesign(page, false)
+      await expect(page.getByText('фон откликается')).toBeVisible()
+      expect(await moving()).toEqual([])
+    })
+  })
+}
+
+test.describe('the classic pause screen under a dark system', () => {
+  test.use({ colorScheme: 'dark' })
+
+  test('has particles that show on its light ground', async ({ page }) => {
+    await page.addInitScript(() => {
+      const inks = new Set<unknown>()
+      const { set } = Object.getOwnPropertyDescriptor(CanvasRenderingContext2D.prototype, 'strokeStyle')!
+      Object.defineProperty(CanvasRenderingContext2D.prototype, 'strokeStyle', { set(ink) { inks.add(ink); set!.call(this, ink) } })
+      Object.assign(window, { inks })
+    })
+    await page.goto('/')
+    await expect(page.getByRole('textbox')).toBeVisible()
+    await offerNextDesign(page, false)
+    await setSharedState(page, 'serviceUnavailable', true)
+    await expect.poll(() => page.evaluate(() => [...(window as unknown as { inks: Set<string> }).inks])).toContain('#f5b38a')
+  })
+})
+
 test.describe('on New Year’s Day', () => {
   test.use({ now: '2027-01-01T09:00:00' })
+
+  test('a press ends the greeting, and reaches what it was meant for', async ({ page }) => {
+    const greeting = page.locator('.moment')
+    await page.goto('/')
+    await expect(greeting).toBeVisible()
+    await page.getByRole('textbox').click()
+    await expect(page.getByRole('textbox')).toBeFocused()
+    await expect(greeting).toHaveCount(0, { timeout: 3000 })
+
+    await page.getByRole('button', { name: 'С Новым годом!' }).click()
+    await expect(greeting).toBeVisible()
+    await page.keyboard.press('Escape')
+    await expect(greeting).toHaveCount(0, { timeout: 3000 })
+  })
 
   test('the fireworks play once, and again for who asks for them', async ({ page }) => {
     const greeting = page.locator('.moment', { hasText: 'С Новым годом!' })

@@ -15,12 +15,16 @@ export const screens: Screen[] = [
   { name: 'controls-menu', path: '/dev/kit', prepare: (page) => show(page, () => page.getByRole('button', { name: 'Меню', exact: true }).click()) },
   { name: 'controls-dialog', path: '/dev/kit', prepare: (page) => show(page, () => page.getByRole('button', { name: 'Переименовать' }).click()) },
   { name: 'chat-new', path: '/' },
-  { name: 'chat-answered', path: '/', prepare: (page) => ask(page, 'Как лучше начать утро?') },
-  { name: 'chat-permission', path: '/', prepare: (page) => ask(page, 'Change the file please, ask for permission') },
+  { name: 'chat-answered', path: '/', prepare: (page) => ask(page, 'Как лучше начать утро?', '.katex') },
+  { name: 'chat-permission', path: '/', prepare: (page) => ask(page, 'Change the file please, ask for permission', 'main h2') },
+  { name: 'answer-elements', path: '/dev/answers', prepare: (page) => page.evaluate(() => scrollTo(0, 900)) },
   { name: 'service-away', path: '/', prepare: (page) => show(page, () => setSharedState(page, 'serviceUnavailable', true)) },
   { name: 'page-missing', path: '/', prepare: (page) => show(page, () => showError(page, 404)) },
   { name: 'page-broken', path: '/', prepare: (page) => show(page, () => showError(page, 500)) },
+  { name: 'page-in-work', path: '/tasks' },
   { name: 'toasts', path: '/', prepare: (page) => show(page, () => showToasts(page, ...TOASTS)) },
+  { name: 'toasts-spread', path: '/', prepare: (page) => show(page, () => spreadToasts(page)) },
+  { name: 'new-year', path: '/?season=2027-01-01T12:00', prepare: (page) => page.waitForTimeout(2500) },
 ]
 
 const TOASTS = [
@@ -39,6 +43,11 @@ async function showWholePage(page: Page) {
   await page.setViewportSize({ width: page.viewportSize()!.width, height })
 }
 
+async function spreadToasts(page: Page) {
+  await showToasts(page, ...TOASTS)
+  await page.mouse.move(page.viewportSize()!.width / 2, 40)
+}
+
 async function showError(page: Page, statusCode: number) {
   await page.evaluate((status) => {
     const { payload } = (window as unknown as { useNuxtApp: () => { payload: { error: unknown } } }).useNuxtApp()
@@ -46,8 +55,10 @@ async function showError(page: Page, statusCode: number) {
   }, statusCode)
 }
 
-async function ask(page: Page, question: string) {
+/** Until something shows that the answer brings. */
+async function ask(page: Page, question: string, brought: string) {
   await page.getByRole('textbox').first().fill(question)
   await page.keyboard.press('Enter')
-  await page.waitForTimeout(3000)
+  await page.locator(brought).first().waitFor()
+  await page.waitForTimeout(800)
 }

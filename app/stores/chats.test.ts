@@ -58,6 +58,19 @@ test('the first load asks each list once, and one that failed can be tried again
   expect(asked).toHaveLength(4)
 })
 
+test('a pinned chat that is missing from the list stays without its pin, unless the service has it no more', async () => {
+  answerRequests({
+    'GET /chats': { data: [chat('new', { created_at: '2026-01-08T00:00:00Z' })], last_chat_id: 'old' },
+    'GET /profile': { data: {} },
+    'GET /chats/unpinned': { data: chat('unpinned') },
+  })
+  const store = useChatsStore()
+  store.chats = [chat('unpinned', { is_pinned: true }), chat('deleted', { is_pinned: true }), chat('new', { created_at: '2026-01-08T00:00:00Z' })]
+  await store.refresh()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(store.chats.map(({ id, is_pinned }) => [id, is_pinned])).toEqual([['new', false], ['unpinned', false]])
+})
+
 test('the next page drops a cursor that has vanished and waits while the service is down', async () => {
   const cursors: unknown[] = []
   answerRequests({

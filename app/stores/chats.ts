@@ -84,7 +84,10 @@ export const useChatsStore = defineStore('chats', () => {
     // Of two loads at once the one that was asked for later knows more.
     if (since < mergedSince) return
     mergedSince = since
+    const pinned = chats.value.filter((chat) => chat.is_pinned)
     chats.value = mergeFirstPage(chats.value, { chats: data, lastChatId: last_chat_id, since }, changes)
+    // Those that have lost their pin by being missing may have been deleted, too.
+    for (const chat of pinned) if (!chat.is_pinned) void removeIfGone(chat.id)
     if (last_chat_id !== undefined) lastChatId.value = last_chat_id
     initialized.value = true
   }
@@ -131,6 +134,14 @@ export const useChatsStore = defineStore('chats', () => {
     const before = chats.value.length
     chats.value = appendPage(chats.value, data, since, changes)
     return chats.value.length > before
+  }
+
+  async function removeIfGone(id: string) {
+    try {
+      await $fetch(`/chats/${id}`, buildApiOptions())
+    } catch (failure) {
+      if (requestStatus(failure) === 404) removeChat(id)
+    }
   }
 
   function requestList(query?: Record<string, string | number | undefined>) {
@@ -191,6 +202,8 @@ export const useChatsStore = defineStore('chats', () => {
       await $fetch(`/chats/${id}/read`, buildApiOptions({ method: 'POST' }))
       if (chat?.schedule) void useSchedulesStore().refreshUnseen()
     } catch (failure) {
+      // Deleted while nobody here listened.
+      if (requestStatus(failure) === 404) return removeChat(id)
       console.error('[chats] markRead:', failure)
     }
   }

@@ -8,6 +8,14 @@ export async function setSharedState(page: Page, key: string, value: unknown): P
   }, [key, value] as const)
 }
 
+/** Whether the domain has the next design, or only the classic one. */
+export async function offerNextDesign(page: Page, isOffered: boolean): Promise<void> {
+  await page.evaluate((available) => {
+    const { payload } = (window as unknown as { useNuxtApp: () => { payload: { state: { $sdomainConfig: { design: { available: boolean } } } } } }).useNuxtApp()
+    payload.state.$sdomainConfig.design.available = available
+  }, isOffered)
+}
+
 export interface TestToast { title: string; description?: string; color?: 'success' | 'error' | 'warning'; duration?: number; actions?: { label: string }[] }
 
 /** Toasts as any screen shows them, through the kit's queue. */

@@ -28,5 +28,5 @@ test('a refused one is taken back, with a word to the user', async () => {
   const { of, set } = useAssistantPreferences()
   await set(assistant, 'llm_model_id', 12)
   expect(of(assistant)).toEqual(assistant.preferences)
-  expect(shownToasts()).toMatchObject([{ title: 'Не удалось сохранить выбор по умолчанию', color: 'error' }])
+  expect(shownToasts()).toMatchObject([{ title: 'composer.toasts.defaultNotSaved', color: 'error' }])
 })

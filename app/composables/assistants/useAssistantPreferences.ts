@@ -11,6 +11,7 @@ export function useAssistantPreferences() {
   const saved = useState<Record<number, AssistantPreferences>>('assistant-preferences', () => ({}))
   const user = useUserState()
   const toast = useToast()
+  const { t } = useNuxtApp().$i18n
 
   function of(assistant: Subject | null | undefined): AssistantPreferences {
     return { ...NONE, ...(assistant && (saved.value[assistant.id] ?? assistant.preferences)) }
@@ -29,7 +30,7 @@ export function useAssistantPreferences() {
       keep(assistant, data)
     } catch {
       keep(assistant, before)
-      toast.add({ title: 'Не удалось сохранить выбор по умолчанию', color: 'error', icon: 'i-lucide-star-off' })
+      toast.add({ title: t('composer.toasts.defaultNotSaved'), color: 'error', icon: 'i-lucide-star-off' })
     }
   }
 

@@ -60,7 +60,7 @@ export function useChatSession(props: ChatSessionProps) {
   const wasOpenBefore = takeHistory(chat, stream)
   const messages = computed(() => chats.messages[chat.id]?.messages ?? [])
   const sessionState = reactive({ input: inputOf(chat) })
-  const scene: SessionScene = { chat, isEmbedded: props.embedded ?? false, chats, stream, messages, sessionState, toast: useToast() }
+  const scene: SessionScene = { chat, isEmbedded: props.embedded ?? false, chats, stream, messages, sessionState, toast: useToast(), t: useNuxtApp().$i18n.t }
 
   const list = useStickToBottom(() => messages.value)
   const pagination = useChatPagination(chat, list.scroll, list.scrollY, () => messages.value)

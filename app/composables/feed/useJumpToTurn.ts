@@ -1,4 +1,5 @@
 import { afterScrolling } from '~/composables/feed/useStickToBottom'
+import { scrollBehavior } from '~/composables/kit/springs'
 import type { ChatMessage } from '~/utils/chat/records'
 import { findTextRange } from '~/utils/feed/text-range'
 
@@ -76,9 +77,9 @@ export function useJumpToTurn(list: JumpOptions) {
     const range = text ? findTextRange(target, text) : null
     if (range && highlight(range)) {
       const [match, view] = [range.getBoundingClientRect(), element.getBoundingClientRect()]
-      element.scrollBy({ top: match.top - view.top - (view.height - match.height) / 2, behavior: 'smooth' })
+      element.scrollBy({ top: match.top - view.top - (view.height - match.height) / 2, behavior: scrollBehavior() })
     } else {
-      target.scrollIntoView({ block: 'center', behavior: 'smooth' })
+      target.scrollIntoView({ block: 'center', behavior: scrollBehavior() })
       target.animate([{ backgroundColor: 'rgb(251 191 36 / 0.22)' }, { backgroundColor: 'transparent' }], { duration: 2200, easing: 'ease-out' })
     }
   }

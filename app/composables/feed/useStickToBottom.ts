@@ -1,3 +1,4 @@
+import { scrollBehavior } from '~/composables/kit/springs'
 import type { ChatMessage } from '~/utils/chat/records'
 
 const NEAR = 140
@@ -51,7 +52,7 @@ export function useStickToBottom(messages: () => ChatMessage[]) {
     const list = scroll.value
     if (!list) return
     isScrolling = true
-    list.scrollTo({ top: list.scrollHeight, behavior: 'smooth' })
+    list.scrollTo({ top: list.scrollHeight, behavior: scrollBehavior() })
     afterScrolling(list, () => {
       isScrolling = false
       refreshStick()

@@ -11,13 +11,12 @@ export const SPRING_PRESETS: Record<SpringPreset, SpringParameters> = {
 export type SpringPreset = 'snappy' | 'bouncy' | 'gentle' | 'wobbly' | 'lazy'
 export type SpringConfig = SpringPreset | SpringParameters | (() => SpringParameters)
 
-/** For all springs of the page: how fast their time runs, and whether the user wants less motion. */
+/** For all that scripts move: how fast its time runs, and whether the user wants less motion (`followCalmMotion` decides). */
 export const motionSettings = reactive({ timeScale: 1, reduced: false })
 
-const reducedMotion = globalThis.matchMedia?.('(prefers-reduced-motion: reduce)')
-if (reducedMotion) {
-  motionSettings.reduced = reducedMotion.matches
-  reducedMotion.addEventListener('change', ({ matches }) => { motionSettings.reduced = matches })
+/** For `scrollTo` and its kin. */
+export function scrollBehavior(): ScrollBehavior {
+  return motionSettings.reduced ? 'instant' : 'smooth'
 }
 
 // After a pause (a hidden tab) a frame counts as this long at most.

@@ -118,15 +118,42 @@ test('a change made here wins over a live copy, and over an answer to an older o
   expect([look.accent, accents()]).toEqual(['mint', ['mint']])
 })
 
-test('a change that could not be sent stays, and goes out when the profile comes again', async () => {
-  const { look, user } = await open({ appearance: { look: { accent: 'sun' } } })
-  isOffline = true
+test('the answer to an earlier save doesn\'t undo a later choice, and the service gets them in their order', async () => {
+  const answers: (() => void)[] = []
+  answerRequests({
+    'PATCH /profile': ({ body }: AskedRequest) => new Promise((resolve) => {
+      sent.push(body)
+      answers.push(() => resolve({}))
+    }),
+  })
+  const { look, user, record } = await open()
   look.accent = 'mint'
+  await pass(1100)
+  look.accent = 'iris'
+  await pass(1100)
+  expect(accents()).toEqual(['mint'])
+  answers[0]!()
+  await pass(1100)
+  expect([look.accent, accents()]).toEqual(['iris', ['mint', 'iris']])
+  answers[1]!()
+  await pass(5000)
+  expect([user.value.appearance, sent.length]).toEqual([record(), 2])
+})
+
+test.each([
+  ['goes out at the next start', 'sun', 'mint', ['mint']],
+  ['gives way to what another device has chosen since', 'iris', 'iris', []],
+])('a choice that the service refused %s', async (_name, inProfile, shown, expected) => {
+  await open({ appearance: { look: { v: 2, accent: 'sun' } } })
+  const { changeLook } = await import('./lookPainting')
+  isOffline = true
+  await changeLook((look) => { look.accent = 'mint' })
   await pass(1500)
+  end()
   isOffline = false
-  user.value.appearance = { look: { accent: 'sun' } }
-  await settle()
-  expect([look.accent, accents()]).toEqual(['mint', ['mint']])
+  const stored = Object.fromEntries(Object.keys(localStorage).map((key) => [key, JSON.parse(localStorage.getItem(key)!)]))
+  const next = await open({ appearance: { look: { v: 2, accent: inProfile } }, stored })
+  expect([next.look.accent, accents()]).toEqual([shown, expected])
 })
 
 test('without a user everything stays on this device', async () => {

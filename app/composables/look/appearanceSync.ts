@@ -1,9 +1,11 @@
 import { applyLook, applyRemoteLook, type ScreenPoint } from '~/composables/look/lookPainting'
 import { lookSnapshot } from '~/composables/look/lookState'
 import { useMascotState } from '~/composables/look/mascot'
+import { readStored, store } from '~/composables/kit/browserStorage'
 import { motionSettings } from '~/composables/kit/springs'
 import { buildApiOptions } from '~/composables/service/requestOptions'
 import { useUserState } from '~/composables/service/useUserState'
+import { coalesce } from '~/utils/kit/coalesce'
 import { isNonDefaultLook, type SyncedLook } from '~/utils/look/look-state'
 import { DEFAULT_OUTFIT, type MascotOutfit, readOutfit } from '~/utils/look/outfit'
 
@@ -19,8 +21,14 @@ let waiting: ReturnType<typeof setTimeout> | undefined
 /** The device that a copy, about to be applied, came from. */
 let liveSource: string | undefined
 let isApplying = false
-/** The last push of this user failed: what they see is newer than the copy. */
-let unsentOf: number | undefined
+let isSending = false
+/** One after the other, so that the last choice is the last that the service gets. */
+const push = coalesce(send)
+
+/** The service doesn't have this user's last choice: until it has, the choice holds over the copy that it was made on, also at the next start. */
+interface Unsent { user?: number; over: unknown }
+const UNSENT_KEY = 'vesk:look-unsent'
+let unsent = readStored(UNSENT_KEY) as Unsent | null
 
 export function appearanceRecord(): Appearance {
   const { eyeStyle, eyeColor, hat, face, character } = useMascotState()
@@ -29,7 +37,7 @@ export function appearanceRecord(): Appearance {
 
 /** Another device changed the look. A change made here that still waits to be sent wins over it. */
 export function acceptRemoteAppearance(appearance: Record<string, unknown> | null | undefined, source: string): void {
-  if (!appearance || waiting || isSameJson(appearance, appearanceRecord())) return
+  if (!appearance || waiting || isSending || isSameJson(appearance, appearanceRecord())) return
   liveSource = source
   useUserState().value.appearance = appearance
 }
@@ -45,8 +53,8 @@ export function syncAppearance(): void {
     if (!isSignedIn.value) return stopWaiting()
     // While a change waits to be sent, the copy is older than what the user sees.
     if (waiting) return
-    if (unsentOf === user.value.id && !source) return void push()
     const copy = user.value.appearance
+    if (!source && unsent?.user === user.value.id && isSameJson(unsent?.over, copy ?? null)) return void push()
     const record = appearanceRecord()
     if (!copy) {
       if (isNonDefaultLook(record.look) || !isSameJson(record.mascot, DEFAULT_OUTFIT)) void push()
@@ -57,13 +65,14 @@ export function syncAppearance(): void {
 
   watch(() => JSON.stringify(appearanceRecord()), () => {
     if (isApplying || !isSignedIn.value) return
+    keepUnsent({ user: user.value.id, over: user.value.appearance ?? null })
     clearTimeout(waiting)
     waiting = setTimeout(() => void push(), PAUSE)
   })
 
   // Who closes the page right after a change has it on the other devices too.
-  const sendWaiting = () => { if (waiting && document.hidden) void push() }
-  const sendLast = () => { if (waiting) void push() }
+  const sendWaiting = () => { if (waiting && document.hidden) void send() }
+  const sendLast = () => { if (waiting) void send() }
   document.addEventListener('visibilitychange', sendWaiting)
   window.addEventListener('pagehide', sendLast)
   onScopeDispose(() => {
@@ -72,30 +81,38 @@ export function syncAppearance(): void {
   })
 }
 
+function keepUnsent(next: Unsent | null) {
+  unsent = next
+  store(UNSENT_KEY, next)
+}
+
 function stopWaiting() {
   clearTimeout(waiting)
   waiting = undefined
 }
 
-async function push() {
+async function send() {
   stopWaiting()
   const user = useUserState()
   const { id } = user.value
   const appearance = appearanceRecord()
-  if (isSameJson(appearance, user.value.appearance)) return
+  if (isSameJson(appearance, user.value.appearance)) return keepUnsent(null)
+  isSending = true
   try {
     await $fetch('/profile', { ...buildApiOptions({ method: 'PATCH', body: { appearance } }), keepalive: true })
-    unsentOf = undefined
-    if (user.value.id === id) user.value.appearance = { ...appearance }
+    if (user.value.id !== id) return
+    user.value.appearance = { ...appearance }
+    keepUnsent(isSameJson(appearance, appearanceRecord()) ? null : { user: id, over: appearance })
   } catch {
     // Goes along with the next change, or once the profile can be read again.
-    unsentOf = id
+  } finally {
+    isSending = false
   }
 }
 
 async function take(copy: Record<string, unknown>, source: string | undefined) {
   isApplying = true
-  unsentOf = undefined
+  keepUnsent(null)
   const dress = () => { if (copy.mascot) Object.assign(useMascotState(), readOutfit(copy.mascot)) }
   try {
     if (source && copy.look) {

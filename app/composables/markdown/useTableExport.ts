@@ -11,6 +11,7 @@ const FORMATS = {
 /** Saves a drawn table as a file. */
 export function useTableExport() {
   const toast = useToast()
+  const { t } = useNuxtApp().$i18n
   const exporting = ref(false)
 
   function save(format: keyof typeof FORMATS, table: HTMLTableElement, name?: string) {
@@ -19,10 +20,10 @@ export function useTableExport() {
     try {
       downloadBlob(new Blob([write(readCells(table))], { type }), name ?? `table-${Date.now()}.${extension}`)
       // The host tells by itself where it saved the file.
-      if (!isDesktop()) toast.add({ title: 'Успех', description: `${format} файл успешно сохранён!`, color: 'success', icon: 'i-lucide-check' })
+      if (!isDesktop()) toast.add({ title: t('feed.table.exported'), description: t('feed.table.exportedHint', { format }), color: 'success', icon: 'i-lucide-check' })
     } catch (error) {
       console.error(`${logName} Export Error:`, error)
-      toast.add({ title: 'Ошибка', description: `Не удалось экспортировать в ${format}`, color: 'error', icon: 'i-lucide-x' })
+      toast.add({ title: t('feed.table.notExported'), description: t('feed.table.notExportedHint', { format }), color: 'error', icon: 'i-lucide-x' })
     } finally {
       exporting.value = false
     }

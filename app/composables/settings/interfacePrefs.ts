@@ -15,16 +15,15 @@ export function enterSends(): boolean {
   return !isTouchDevice() || interfacePrefs.touchEnterSends
 }
 
-/** The next design moves less when the user or the system asks for it. */
+/** The page moves less when the user or the system asks for it. Styles follow the mark `calm` on the root, scripts `motionSettings`. */
 export function followCalmMotion(): void {
   const system = matchMedia('(prefers-reduced-motion: reduce)')
-  function apply() {
+  function decide() {
     motionSettings.reduced = interfacePrefs.calmMotion || system.matches
-    document.documentElement.classList.toggle('calm', interfacePrefs.calmMotion)
+    document.documentElement.classList.toggle('calm', motionSettings.reduced)
   }
-  watch(() => interfacePrefs.calmMotion, apply, { immediate: true, flush: 'sync' })
-  system.addEventListener('change', apply)
-  onScopeDispose(() => system.removeEventListener('change', apply))
+  watch(() => interfacePrefs.calmMotion, decide, { immediate: true, flush: 'sync' })
+  system.addEventListener('change', decide)
 }
 
 function readFlag(key: string): boolean {

@@ -5,6 +5,7 @@ const KEY = 'desktop-notifications'
 
 /** Whether the system tells of finished chats and tasks while the user is elsewhere. */
 export function useDesktopNotifications() {
+  const { t } = useNuxtApp().$i18n
   const enabled = useState(KEY, isSwitchedOn)
 
   function setEnabled(on: boolean) {
@@ -21,13 +22,13 @@ export function useDesktopNotifications() {
     }).catch(() => {})
   }
 
-  return { enabled, setEnabled, notifyScheduleRun }
-}
+  function outcomeOf({ paused, status, error }: ScheduleRunEvent): string {
+    if (paused) return paused
+    if (status === 'succeeded') return t('desktop.notifications.taskDone')
+    return error ? t('desktop.notifications.taskFailedWhy', { error }) : t('desktop.notifications.taskFailed')
+  }
 
-function outcomeOf({ paused, status, error }: ScheduleRunEvent): string {
-  if (paused) return paused
-  if (status === 'succeeded') return 'Задача выполнена'
-  return error ? `Не получилось: ${error}` : 'Не получилось выполнить задачу'
+  return { enabled, setEnabled, notifyScheduleRun }
 }
 
 function isSwitchedOn(): boolean {

@@ -42,8 +42,9 @@ export function useServiceStatusPoll() {
   const elapsed = computed(() => (elapsedMinutes.value ? `Обновляемся ${elapsedMinutes.value} мин` : 'Обновление только началось'))
 
   const app = useAppStore()
+  const { t } = useNuxtApp().$i18n
   useHead({
-    title: () => (app.title ? `${app.title} — небольшая пауза` : 'Небольшая пауза'),
+    title: () => (app.title ? t('panel.pause.windowTitle', { app: app.title }) : t('panel.pause.title')),
     meta: [{ name: 'robots', content: 'noindex' }],
   })
 

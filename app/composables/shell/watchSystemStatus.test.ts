@@ -41,7 +41,7 @@ test('an update of the service pauses the interface at once, or after the runnin
   useSystemStatus().value = updating
   await vi.advanceTimersByTimeAsync(5000)
   expect(unavailable.value).toBe(false)
-  expect(shownToasts().map(({ title }) => title)).toEqual(['Скоро обновление'])
+  expect(shownToasts().map(({ title }) => title)).toEqual(['panel.pause.soon'])
 
   chats.assistantStream('a')!.streaming = false
   await vi.advanceTimersByTimeAsync(1000)

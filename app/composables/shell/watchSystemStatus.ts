@@ -14,6 +14,7 @@ export function watchSystemStatus(): void {
   const unavailable = useServiceUnavailable()
   const chats = useChatsStore()
   const toast = useToast()
+  const { t } = useNuxtApp().$i18n
   const update = useRequiredUpdate(isReplying)
   let isWaiting = false
 
@@ -26,7 +27,7 @@ export function watchSystemStatus(): void {
       isWaiting = true
       toast.add({
         id: TOAST, duration: 0, icon: 'i-lucide-coffee',
-        title: 'Скоро обновление', description: 'Дождёмся этого ответа, а потом ненадолго прервёмся.',
+        title: t('panel.pause.soon'), description: t('panel.pause.soonHint'),
       })
       for (let waited = 0; isReplying() && waited < LONGEST_REPLY; waited += REPLY_CHECK) {
         await new Promise((resolve) => setTimeout(resolve, REPLY_CHECK))

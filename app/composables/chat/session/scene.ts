@@ -15,6 +15,7 @@ export interface SessionScene {
   messages: Ref<ChatMessage[]>
   sessionState: { input: ComposerInput }
   toast: ReturnType<typeof useToast>
+  t: ReturnType<typeof useNuxtApp>['$i18n']['t']
 }
 
 // What the session offers to the components of its screen.

@@ -10,7 +10,7 @@ import { MODEL_SWITCH_WARN_TOKENS } from '~/utils/composer/input'
 
 /** How full a chat's context is, and making room in it. */
 export function useContextSpace(scene: SessionScene, { mode }: ReturnType<typeof useSending>, { startEdit }: ReturnType<typeof useComposerReturn>, list: ReturnType<typeof useStickToBottom>) {
-  const { chat, chats, stream, messages, sessionState, toast } = scene
+  const { chat, chats, stream, messages, sessionState, toast, t } = scene
   const autoCompaction = ref(chat.auto_compaction ?? true)
   const contextThresholds = chat.context_thresholds ?? null
   const chatContext = computed(() => chats.contexts[chat.id] ?? null)
@@ -46,7 +46,7 @@ export function useContextSpace(scene: SessionScene, { mode }: ReturnType<typeof
       await $fetch(`/chats/${chat.id}/compaction`, buildApiOptions({ method: 'PATCH', body: { auto_compaction: isOn } }))
     } catch {
       autoCompaction.value = chat.auto_compaction = before
-      toast.add({ title: 'Не удалось переключить автосжатие', color: 'error' })
+      toast.add({ title: t('composer.toasts.compactionNotSaved'), color: 'error' })
     }
   }
 
@@ -88,7 +88,7 @@ export function useContextSpace(scene: SessionScene, { mode }: ReturnType<typeof
       await deleteTurn(turn)
     } catch (failure) {
       console.error('[ChatScreen] delete turn:', failure)
-      toast.add({ title: 'Не удалось удалить ход', color: 'error' })
+      toast.add({ title: t('composer.toasts.turnNotDeleted'), color: 'error' })
       return
     }
     const question = chats.removeExchange(chat.id, reply)

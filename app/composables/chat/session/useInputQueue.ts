@@ -5,7 +5,7 @@ import type { useStickToBottom } from '~/composables/feed/useStickToBottom'
 import type { QueuedInput } from '~/utils/chat/records'
 
 /** Texts that the user adds while a reply runs, until each has found its place. */
-export function useInputQueue({ chat, stream, messages, toast }: SessionScene, { mode, sending, sendHint }: ReturnType<typeof useSending>, { returnToInput }: ReturnType<typeof useComposerReturn>, list: ReturnType<typeof useStickToBottom>) {
+export function useInputQueue({ chat, stream, messages, toast, t }: SessionScene, { mode, sending, sendHint }: ReturnType<typeof useSending>, { returnToInput }: ReturnType<typeof useComposerReturn>, list: ReturnType<typeof useStickToBottom>) {
   const hasQueue = () => Boolean(stream.queuedInputs.value[chat.id]?.length)
   const injectAvailable = computed(() => mode.value === 'stop' && !sending.value && Boolean(lastReply(messages.value)?.streaming))
 
@@ -16,7 +16,7 @@ export function useInputQueue({ chat, stream, messages, toast }: SessionScene, {
 
   async function withdrawQueue(): Promise<void> {
     const withdrawn = await stream.withdrawQueued(chat.id)
-    if (!withdrawn) toast.add({ title: 'Не удалось убрать очередь — попробуйте ещё раз', color: 'error' })
+    if (!withdrawn) toast.add({ title: t('composer.toasts.queueStays'), color: 'error' })
     else if (withdrawn.length) returnToInput(joined(withdrawn))
   }
 

@@ -5,7 +5,7 @@ import type { SessionScene } from '~/composables/chat/session/scene'
 import { useSelections } from '~/composables/chat/session/useSelections'
 import { defaultComposerInput } from '~/utils/composer/input'
 import { answerRequests } from '~~/tests/nuxt/requests'
-import { resetNuxt, shownToasts, useToast } from '~~/tests/nuxt/state'
+import { resetNuxt, shownToasts, useNuxtApp, useToast } from '~~/tests/nuxt/state'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -16,7 +16,7 @@ test('a folder is saved once before the message goes, and again after the servic
   let isRefused = true
   const asked = answerRequests({ 'PATCH /chats/c/device': () => { if (isRefused) throw new Error('offline') } })
   const sessionState = reactive({ input: defaultComposerInput(null) })
-  const scene = { chat: { id: 'c', assistant: null }, chats: { applyDeviceSelection() {} }, sessionState, toast: useToast() } as unknown as SessionScene
+  const scene = { chat: { id: 'c', assistant: null }, chats: { applyDeviceSelection() {} }, sessionState, toast: useToast(), t: useNuxtApp().$i18n.t } as unknown as SessionScene
   const { persistSelections } = useSelections(scene)
   const options = { ...sessionState.input.options, device_id: 'd', workspace_id: 'w' }
 

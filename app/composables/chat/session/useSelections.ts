@@ -4,7 +4,7 @@ import { useDevicesStore } from '~/stores/devices'
 import { type BrowserPolicy, folderAccessMode, type FolderPolicy } from '~/utils/devices/access'
 
 /** Keeps a chat's folder and browser on the service, each change once. */
-export function useSelections({ chat, chats, sessionState, toast }: SessionScene) {
+export function useSelections({ chat, chats, sessionState, toast, t }: SessionScene) {
   const devices = useDevicesStore()
   const saveDevice = savingChanges(keyOf(chat.device_id, chat.workspace_id, folderAccessMode(chat.device_policy).value))
   const saveBrowser = savingChanges(keyOf(chat.browser_device_id, chat.browser_policy ?? 'act'))
@@ -16,7 +16,7 @@ export function useSelections({ chat, chats, sessionState, toast }: SessionScene
       chats.applyDeviceSelection(chat.id, deviceId, workspaceId)
     }, (failure) => {
       console.error('[ChatScreen] save device selection:', failure)
-      toast.add({ title: 'Не удалось сохранить выбор устройства', description: 'Проверьте, что устройство подключено к аккаунту.', color: 'error', icon: 'i-lucide-unplug' })
+      toast.add({ title: t('composer.toasts.deviceNotSaved'), description: t('composer.toasts.deviceHint'), color: 'error', icon: 'i-lucide-unplug' })
     })
   }
 
@@ -26,7 +26,7 @@ export function useSelections({ chat, chats, sessionState, toast }: SessionScene
       Object.assign(chat, { browser_device_id: deviceId, browser_policy: policy })
     }, (failure) => {
       console.error('[ChatScreen] save browser selection:', failure)
-      toast.add({ title: 'Не удалось подключить браузер', description: 'Проверьте, что расширение Vesk Chrome привязано к аккаунту.', color: 'error', icon: 'i-lucide-unplug' })
+      toast.add({ title: t('composer.toasts.browserNotConnected'), description: t('composer.toasts.browserHint'), color: 'error', icon: 'i-lucide-unplug' })
     })
   }
 

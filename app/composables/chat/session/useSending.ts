@@ -4,6 +4,7 @@ import type { useComposerReturn } from '~/composables/chat/session/useComposerRe
 import type { useSelections } from '~/composables/chat/session/useSelections'
 import { clearBlockedQuestion } from '~/composables/feed/blockedQuestion'
 import type { useStickToBottom } from '~/composables/feed/useStickToBottom'
+import { scrollBehavior } from '~/composables/kit/springs'
 import { useVideoRequestsStore } from '~/stores/videoRequests'
 import type { ChatMessage, MessagePart } from '~/utils/chat/records'
 import { newQuestion, newReply } from '~/utils/chat/reply'
@@ -14,7 +15,7 @@ export type SendRequest = Pick<ComposerInput, 'message' | 'options'>
 
 /** Sending, and trying again, in an open chat. */
 export function useSending(scene: SessionScene, selections: ReturnType<typeof useSelections>, { startEdit }: ReturnType<typeof useComposerReturn>, list: ReturnType<typeof useStickToBottom>) {
-  const { chat, chats, stream, messages, sessionState, toast } = scene
+  const { chat, chats, stream, messages, sessionState, toast, t } = scene
   const videoRequests = useVideoRequestsStore()
   /** Between the click and the question's place in the list. */
   const sending = ref(false)
@@ -78,14 +79,14 @@ export function useSending(scene: SessionScene, selections: ReturnType<typeof us
     startEdit(held.request.message)
     if (!scroll) return
     list.stickToBottom.value = false
-    document.querySelector(`[data-video-request="${CSS.escape(held.videoRequestId)}"]`)?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+    document.querySelector(`[data-video-request="${CSS.escape(held.videoRequestId)}"]`)?.scrollIntoView({ behavior: scrollBehavior(), block: 'center' })
   }
 
   async function stopMessage(): Promise<void> {
     if (!streaming.value && videoGenerating.value) {
-      toast.add({ title: 'Видео ещё генерируется — новое сообщение можно будет отправить, когда оно будет готово', color: 'neutral' })
+      toast.add({ title: t('composer.toasts.videoRuns'), color: 'neutral' })
     } else if (!await stream.stop(chat.id)) {
-      toast.add({ title: 'Не удалось остановить ответ — он продолжается', color: 'error' })
+      toast.add({ title: t('composer.toasts.replyRuns'), color: 'error' })
     }
   }
 

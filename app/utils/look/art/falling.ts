@@ -1,4 +1,3 @@
-import { calmRules } from '~/utils/look/art/layers'
 import { place, type Point, svgImage } from '~/utils/look/art/svg'
 
 /** One leaf or petal in the tile: which drawing, where, how turned, how large, how opaque. */
@@ -25,7 +24,6 @@ export function fallingCss(drawings: string[], opacity: number, far: FallingLaye
     // Beside the sidebar, where the window has room for both.
     `@media (min-width:1060px){${layers.join(',')}{left:290px}}`,
     `&[data-season-deep]{&::after,body::after{display:none}}`,
-    calmRules(...layers),
   ].join('')
 }
 

@@ -1,4 +1,4 @@
-import { calmRules, type LookLayer } from '~/utils/look/art/layers'
+import type { LookLayer } from '~/utils/look/art/layers'
 import type { Point } from '~/utils/look/art/svg'
 
 interface Pane { blur: number; sheen: [number, number, number]; nested: number; popup: number }
@@ -44,7 +44,6 @@ function stars(): string {
   ]
   return layers.map(([selector, period, delay, places]) => `${selector}{content:"";position:fixed;inset:0;z-index:-1;pointer-events:none;`
     + `background:${dots(places, '1.6px')};will-change:opacity;animation:star-twinkle ${period}s ease-in-out ${delay}s infinite alternate}`).join('')
-    + calmRules(...layers.map(([selector]) => selector))
 }
 
 /** Each layer is two windows wide and shows the same clouds twice. No cloud crosses its edge, so its way has no seam. */
@@ -57,7 +56,7 @@ function clouds(): string {
     const ellipses = places.map(([[x, y], [width, height]]) => `radial-gradient(${width}% ${height}% at ${x}% ${y}%,rgb(255 255 255/0.9),rgb(255 255 255/0.55) 45%,transparent)`)
     return `${selector}{content:"";position:fixed;inset:0 auto 0 0;width:200vw;z-index:-1;pointer-events:none;opacity:${opacity};`
       + `background:${ellipses.join(',')};background-size:100vw 100%;will-change:transform;animation:cloud-drift ${period}s linear infinite}`
-  }).join('') + calmRules(...layers.map(([selector]) => selector))
+  }).join('')
 }
 
 function frostedGlass({ blur, sheen: [top, middle, bottom], nested, popup }: Pane): string {

@@ -34,12 +34,6 @@ export function cornerBranches(branch: string, width: number, height: number, bo
 /** In windows where the branches reach under the text they step back. */
 export const PALE_BRANCHES = '@media (max-width:1200px){body::before{opacity:0.4}}'
 
-/** What stops when the user wants less motion: the layers named by these selectors. */
-export function calmRules(...selectors: string[]): string {
-  const names = selectors.join(',')
-  return `&.calm{${names}{animation:none}}@media (prefers-reduced-motion:reduce){${names}{animation:none}}`
-}
-
 /** The layer at the size of a preview. */
 export function shrinkLayer({ image, size = 'auto', position = '0 0', repeat = 'repeat' }: LookLayer) {
   const shrink = (text: string) => text.replace(/-?\d*\.?\d+px/g, (length) => `${(Number.parseFloat(length) * PREVIEW_SCALE).toFixed(1)}px`)

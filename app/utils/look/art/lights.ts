@@ -1,4 +1,4 @@
-import { calmRules, type LookLayer } from '~/utils/look/art/layers'
+import type { LookLayer } from '~/utils/look/art/layers'
 import { type Point, svgImage } from '~/utils/look/art/svg'
 
 /** Small lights in the dark, from their core outwards. */
@@ -14,5 +14,5 @@ export function lightsLayer({ colours: [core, halo, edge], width, height, dots }
 export function glowingLights(lights: Lights): string {
   const { image, size } = lightsLayer(lights, 0.85)
   return `&::before{content:"";position:fixed;inset:0;z-index:-1;pointer-events:none;background:${image} 0 0/${size};will-change:opacity;`
-    + `animation:firefly-glow 3.4s ease-in-out infinite alternate}@media (min-width:1060px){&::before{left:290px;background-position:-290px 0}}${calmRules('&::before')}`
+    + `animation:firefly-glow 3.4s ease-in-out infinite alternate}@media (min-width:1060px){&::before{left:290px;background-position:-290px 0}}`
 }

@@ -28,11 +28,12 @@ export const HATS: readonly [Hat, ...Hat[]] = [
   },
   {
     id: 'santa', label: 'Дед Мороз',
-    svg: `<path d="M17 9C18-15 38-30 60-26C80-22 94-8 96 9L84 13Z" fill="${RED}"/>`
-      + `<path d="M60-26C80-22 94-8 96 9L84 13C83-6 75-19 60-26Z" fill="${RED_SHADE}"/>`
-      + `<path d="M30-4C34-13 41-18 49-19" fill="none" stroke="white" stroke-opacity=".22" stroke-width="4" stroke-linecap="round"/>`
+    // Its tip bends over and hangs down with the pompom.
+    svg: `<path d="M18 10C20-8 34-30 58-33C78-35 95-25 101-7L92-4C88-13 81-17 74-16C80-9 83 0 83 12Z" fill="${RED}"/>`
+      + `<path d="M56-22C66-20 77-10 83 12L74 8C73-5 66-15 56-22ZM74-16C66-18 60-20 54-24C66-23 84-22 92-4C88-13 81-17 74-16Z" fill="${RED_SHADE}"/>`
+      + `<path d="M29-3C33-13 40-21 49-25" fill="none" stroke="white" stroke-opacity=".22" stroke-width="4" stroke-linecap="round"/>`
       + `<path d="M16 13.5Q50 1.5 84 13.5" fill="none" stroke="${FLUFF_SHADE}" stroke-width="13" stroke-linecap="round"/>`
-      + `<path d="M16 12Q50 0 84 12" fill="none" stroke="${FLUFF}" stroke-width="12" stroke-linecap="round"/>${pompom(94, 12, 7.4, FLUFF, FLUFF_SHADE)}`,
+      + `<path d="M16 12Q50 0 84 12" fill="none" stroke="${FLUFF}" stroke-width="12" stroke-linecap="round"/>${pompom(98, -1, 8, FLUFF, FLUFF_SHADE)}`,
   },
   {
     id: 'crown', label: 'Корона',
