@@ -5,7 +5,7 @@ import { command, emit } from './commands.ts'
 import { deviceBusy } from './device.ts'
 import { feedUpdater } from './feed-updater.ts'
 import { APP_VERSION, VESK_ENDPOINTS } from './identity.ts'
-import { getMainWindow, markQuitting, stayOpen } from './main-window.ts'
+import { getMainWindow, stayOpen } from './main-window.ts'
 import { readRelaunchMark, takeRelaunchMark } from './relaunch-mark.ts'
 import type { RelaunchMode } from './relaunch-mark.ts'
 import { relaunchFile, Updates } from './updates.ts'
@@ -23,7 +23,6 @@ export function startUpdates(): void {
     packages: feedUpdater(join(app.getAppPath(), 'app-update.yml'), packageKind),
     isWindowVisible: () => getMainWindow()?.isVisible() ?? false,
     isDeviceBusy: deviceBusy,
-    markQuitting,
     stayOpen: (mode) => stayOpen(mode === 'tray'),
     onChange: (state) => emit('updates://state', state),
   })
