@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { app } from 'electron'
+import { APP_IMAGE } from './app-image.ts'
 import { command, emit } from './commands.ts'
 import { deviceBusy } from './device.ts'
 import { feedUpdater } from './feed-updater.ts'
@@ -62,7 +63,7 @@ function started(): Updates {
 
 function findPackageKind(): PackageKind {
   if (process.platform !== 'linux') return null
-  if (process.env.APPIMAGE) return 'appimage'
+  if (APP_IMAGE) return 'appimage'
   const file = join(process.resourcesPath, 'package-type')
   return existsSync(file) && readFileSync(file, 'utf8').trim() === 'deb' ? 'deb' : null
 }

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { app, autoUpdater as systemUpdater } from 'electron'
 import type { AppUpdater } from 'electron-updater'
+import { APP_IMAGE } from './app-image.ts'
 import { installDeb } from './install-deb.ts'
 import { replaceProgram } from './replace-program.ts'
 import type { PackageKind, PackageUpdater } from './updates.ts'
@@ -27,7 +28,7 @@ export function feedUpdater(configFile: string, packageKind: PackageKind): Packa
   }
 
   const replaceAppImage = () => {
-    if (fetched) replaceProgram(process.env.APPIMAGE!, fetched)
+    if (fetched) replaceProgram(APP_IMAGE!, fetched)
     fetched = undefined
   }
 
@@ -74,8 +75,7 @@ export function feedUpdater(configFile: string, packageKind: PackageKind): Packa
       }
       if (!startsAnew || isMac || fetched) return
       if (packageKind === 'deb') app.relaunch()
-      // This program's own path is in a folder that is gone once it ends.
-      else spawn(process.env.APPIMAGE!, { detached: true, stdio: 'ignore' }).on('error', log).unref()
+      else spawn(APP_IMAGE!, { detached: true, stdio: 'ignore' }).on('error', log).unref()
     },
   }
 }

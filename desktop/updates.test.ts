@@ -146,6 +146,7 @@ test('a deb asks for its password only while the window shows, and pauses after 
   await pass(30)
   updates.installIdle()
   expect(packages.install).toHaveBeenCalledTimes(2)
+  expect(updates.isQuiet).toBe(false)
 })
 
 test.each<[string, (updates: Updates, refuse: (failure: Error) => void) => void, string, number]>([

@@ -134,9 +134,9 @@ export class Updates {
     this.install(isVisible ? 'window' : 'tray', false)
   }
 
-  /** The app quits for an install that nobody asked for: no reason to disturb anybody. */
+  /** The app quits for an install that nobody asked for, or gave a password for: no reason to disturb anybody. */
   get isQuiet(): boolean {
-    return this.#installing?.isAsked === false
+    return this.#installing?.isAsked === false && this.state.quiet
   }
 
   /** The page has unfinished work, and the app does not quit. */
