@@ -238,11 +238,11 @@ test('a service that acknowledges again and again gets nothing twice, and none o
   await vi.waitFor(() => expect(device.frames).toHaveLength(4))
   const acknowledge = (limits: object) => device.send({
     type: 'hello.ack', protocolVersion: 1, deviceId: '1', connectionId: '1', server: { name: '', version: '' },
-    ...bridge(service).greeting, limits: { ...bridge(service).greeting.limits, ...limits },
+    heartbeatIntervalMs: 2 ** 40, limits: { ...bridge(service).greeting.limits, ...limits },
   })
   for (let count = 0; count < 100; count++) acknowledge({})
-  expect(await device.call(call)).toMatchObject({ ok: true })
-  expect(device.frames.slice(4).map(({ type }) => type)).toEqual(['tool.result'])
+  for (const _ of [1, 2]) expect(await device.call(call)).toMatchObject({ ok: true })
+  expect(device.frames.slice(4).map(({ type }) => type)).toEqual(['tool.result', 'tool.result'])
   expect(events.filter(({ type }) => type === 'connected')).toHaveLength(1)
 
   acknowledge({ maxFrameBytes: 1 })
