@@ -72,6 +72,7 @@ export class DeviceService {
 
   shutdown(): void {
     this.stopClient()
+    clearTimeout(this.publishing)
   }
 
   get busy(): boolean {
