@@ -1,11 +1,12 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { app } from 'electron'
+import { APP_IMAGE } from './app-image.ts'
 import { command, emit } from './commands.ts'
 import { deviceBusy } from './device.ts'
 import { feedUpdater } from './feed-updater.ts'
 import { APP_VERSION, VESK_ENDPOINTS } from './identity.ts'
-import { getMainWindow, markQuitting, stayOpen } from './main-window.ts'
+import { getMainWindow, stayOpen } from './main-window.ts'
 import { readRelaunchMark, takeRelaunchMark } from './relaunch-mark.ts'
 import type { RelaunchMode } from './relaunch-mark.ts'
 import { relaunchFile, Updates } from './updates.ts'
@@ -23,7 +24,6 @@ export function startUpdates(): void {
     packages: feedUpdater(join(app.getAppPath(), 'app-update.yml'), packageKind),
     isWindowVisible: () => getMainWindow()?.isVisible() ?? false,
     isDeviceBusy: deviceBusy,
-    markQuitting,
     stayOpen: (mode) => stayOpen(mode === 'tray'),
     onChange: (state) => emit('updates://state', state),
   })
@@ -63,7 +63,7 @@ function started(): Updates {
 
 function findPackageKind(): PackageKind {
   if (process.platform !== 'linux') return null
-  if (process.env.APPIMAGE) return 'appimage'
+  if (APP_IMAGE) return 'appimage'
   const file = join(process.resourcesPath, 'package-type')
   return existsSync(file) && readFileSync(file, 'utf8').trim() === 'deb' ? 'deb' : null
 }

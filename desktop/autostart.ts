@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { app } from 'electron'
+import { APP_IMAGE } from './app-image.ts'
 import { desktopEntry, HIDDEN_FLAG } from './autostart-entry.ts'
 import { command } from './commands.ts'
 import { APP_ID, APP_NAME } from './identity.ts'
@@ -15,8 +16,7 @@ export async function setAutostart(enabled: boolean): Promise<void> {
   const file = entryFile()
   if (!enabled) return rm(file, { force: true })
   await mkdir(dirname(file), { recursive: true })
-  // An AppImage runs from a folder that is gone after it ends; its own file is named apart.
-  await writeFile(file, desktopEntry(APP_NAME, process.env.APPIMAGE || process.execPath))
+  await writeFile(file, desktopEntry(APP_NAME, APP_IMAGE ?? process.execPath))
 }
 
 export function autostartEnabled(): boolean {

@@ -14,6 +14,8 @@ import { getMainWindow, showMainWindow } from './main-window.ts'
 const CLIENT_NAME = IS_LINUX ? '@vesk-ai/code-linux' : '@vesk-ai/code-mac'
 
 let service: DeviceService | undefined
+/** Kept, or a later click on it would be lost. */
+let notice: Notification | undefined
 
 /** Starts this computer's link to the account. The interface hears of every change, and then `onUpdate`. */
 export function startDevice(onUpdate: (snapshot: DeviceSnapshot) => void): void {
@@ -96,5 +98,7 @@ async function pickFolder(message: string): Promise<string | undefined> {
 
 function notify(body: string): void {
   if (getMainWindow()?.isFocused() || !Notification.isSupported()) return
-  new Notification({ title: APP_NAME, body }).show()
+  notice = new Notification({ title: APP_NAME, body })
+  notice.on('click', showMainWindow)
+  notice.show()
 }

@@ -1,7 +1,9 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { app, autoUpdater as systemUpdater } from 'electron'
-import type { AppUpdater, BaseUpdater } from 'electron-updater'
+import type { AppUpdater } from 'electron-updater'
+import { APP_IMAGE } from './app-image.ts'
+import { installDeb } from './install-deb.ts'
 import { replaceProgram } from './replace-program.ts'
 import type { PackageKind, PackageUpdater } from './updates.ts'
 
@@ -11,9 +13,8 @@ const log = (message: unknown) => console.warn('[updates]', message)
 export function feedUpdater(configFile: string, packageKind: PackageKind): PackageUpdater {
   const isMac = process.platform === 'darwin'
   let loaded: AppUpdater | undefined
-  /** The version that waits to take this one's place. */
+  /** The package that waits to take this version's place: once, as the app may stay open afterwards. */
   let fetched: string | undefined
-  let onFailure: ((failure: Error) => void) | undefined
 
   const load = async () => {
     if (loaded) return loaded
@@ -23,27 +24,12 @@ export function feedUpdater(configFile: string, packageKind: PackageKind): Packa
     autoUpdater.autoInstallOnAppQuit = isMac
     autoUpdater.allowDowngrade = false
     autoUpdater.logger = { info() {}, warn: log, error: log }
-    autoUpdater.on('error', (failure) => onFailure?.(failure))
     return loaded = autoUpdater
   }
 
-  /** Once for each version, as the app may stay open afterwards. False when it failed, and that was told. */
-  const putInPlace = (): boolean => {
-    if (!loaded || !fetched) return true
-    if (packageKind === 'deb') {
-      // The library takes one order in its life, and a newer version may have come since.
-      Object.assign(loaded, { quitAndInstallCalled: false })
-      if (!(loaded as BaseUpdater).install(true, false)) return false
-    } else {
-      try {
-        replaceProgram(process.env.APPIMAGE!, fetched)
-      } catch (error) {
-        loaded.emit('error', error as Error)
-        return false
-      }
-    }
+  const replaceAppImage = () => {
+    if (fetched) replaceProgram(APP_IMAGE!, fetched)
     fetched = undefined
-    return true
   }
 
   return {
@@ -56,6 +42,8 @@ export function feedUpdater(configFile: string, packageKind: PackageKind): Packa
       const listener = ({ percent }: { percent: number }) => onProgress(percent / 100)
       updater.on('download-progress', listener)
       const over = new AbortController()
+      // It makes room for the new package first.
+      fetched = undefined
       try {
         // A Mac looks at the signature afterwards, and may refuse it.
         const [[file]] = await Promise.all([
@@ -68,17 +56,26 @@ export function feedUpdater(configFile: string, packageKind: PackageKind): Packa
         updater.off('download-progress', listener)
       }
     },
-    install(listener) {
-      onFailure = listener
-      if (isMac) loaded?.quitAndInstall()
-      else if (putInPlace()) app.quit()
+    async install() {
+      if (isMac) {
+        const refusal = once(systemUpdater, 'error')
+        loaded!.quitAndInstall()
+        throw (await refusal)[0]
+      }
+      if (packageKind === 'appimage') replaceAppImage()
+      else if (fetched) await installDeb(fetched)
+      fetched = undefined
+      app.quit()
     },
     finish(startsAnew) {
-      if (packageKind === 'appimage') putInPlace()
-      if (!startsAnew || isMac) return
+      try {
+        if (packageKind === 'appimage') replaceAppImage()
+      } catch (error) {
+        log(error)
+      }
+      if (!startsAnew || isMac || fetched) return
       if (packageKind === 'deb') app.relaunch()
-      // This program's own path is in a folder that is gone once it ends.
-      else spawn(process.env.APPIMAGE!, { detached: true, stdio: 'ignore' }).on('error', log).unref()
+      else spawn(APP_IMAGE!, { detached: true, stdio: 'ignore' }).on('error', log).unref()
     },
   }
 }

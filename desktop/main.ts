@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { app, ipcMain, session } from 'electron'
+import { app, autoUpdater, ipcMain, session } from 'electron'
 import { buildAppMenu } from './app-menu.ts'
 import { isAppOrigin } from './app-origin.ts'
 import { isQuietUpdate, putOffUpdate, relaunchMode, startUpdates } from './app-updates.ts'
@@ -66,6 +66,8 @@ function start(): void {
   // Unheard, it would end the app, which goes on in the tray.
   app.on('window-all-closed', () => {})
   app.on('before-quit', markQuitting)
+  // An update of a Mac closes the windows first.
+  autoUpdater.on('before-quit-for-update', markQuitting)
   // Not before every window has closed: a user who then stays keeps the link.
   app.on('will-quit', stopDevice)
   startDevice(({ statusText }) => setTrayStatus(statusText))

@@ -16,7 +16,7 @@ export function writeRelaunchMark(file: string, mode: RelaunchMode): void {
 /** Read once: the mark is gone afterwards. */
 export function takeRelaunchMark(file: string): RelaunchMode | undefined {
   const mode = readRelaunchMark(file)
-  removeRelaunchMark(file)
+  rmSync(file, { force: true })
   return mode
 }
 
@@ -27,8 +27,4 @@ export function readRelaunchMark(file: string): RelaunchMode | undefined {
   } catch {
     // No update brought the app up.
   }
-}
-
-export function removeRelaunchMark(file: string): void {
-  rmSync(file, { force: true })
 }

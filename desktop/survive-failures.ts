@@ -5,4 +5,6 @@ export function surviveFailures(): void {
   for (const event of ['uncaughtException', 'unhandledRejection']) {
     process.on(event, (failure: unknown) => logFailure('[vesk] необработанный сбой', failure))
   }
+  // The terminal that the app was started from may close. To log that would fail again, without end.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 }

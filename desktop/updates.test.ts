@@ -21,11 +21,12 @@ afterEach(() => {
 })
 
 function start(packageKind: PackageKind = 'appimage', isSupported = true) {
-  const device = { isVisible: true, isBusy: false, isQuitting: false }
+  const device = { isVisible: true, isBusy: false }
+  const stayOpen = vi.fn()
   const packages = {
     check: vi.fn(async (): Promise<string | null> => '2026.1121.0'),
     download: vi.fn(async (onProgress: (fraction: number) => void) => onProgress(1.2)),
-    install: vi.fn((_onFailure: (failure: Error) => void) => {}),
+    install: vi.fn(async () => {}),
     finish: vi.fn(),
   }
   const seen: string[] = []
@@ -33,11 +34,10 @@ function start(packageKind: PackageKind = 'appimage', isSupported = true) {
     isSupported, packageKind, version: '2026.1120.0', dataFolder, packages,
     isWindowVisible: () => device.isVisible,
     isDeviceBusy: () => device.isBusy,
-    markQuitting: () => { device.isQuitting = true },
-    stayOpen: () => { device.isQuitting = false },
+    stayOpen,
     onChange: ({ status, progress }) => seen.push(progress === null ? status : `${status} ${progress}`),
   })
-  return { updates, device, packages, seen }
+  return { updates, device, packages, seen, stayOpen }
 }
 
 const pass = (minutes: number) => vi.advanceTimersByTimeAsync(minutes * MINUTE)
@@ -56,10 +56,11 @@ test('a newer version is found, fetched and installed once nobody looks', async 
   expect(packages.install).not.toHaveBeenCalled()
   device.isBusy = false
   await pass(0.5)
-  expect([packages.install.mock.calls.length, device.isQuitting, updates.state.status]).toEqual([1, true, 'installing'])
-  expect(takeRelaunchMark(relaunchFile(dataFolder))).toBe('tray')
+  expect([packages.install.mock.calls.length, updates.state.status]).toEqual([1, 'installing'])
   await pass(5)
   expect(packages.install).toHaveBeenCalledTimes(1)
+  updates.finish()
+  expect(takeRelaunchMark(relaunchFile(dataFolder))).toBe('tray')
 })
 
 test('a failure is told, tried again in half an hour, and leaves a fetched version ready', async () => {
@@ -75,6 +76,39 @@ test('a failure is told, tried again in half an hour, and leaves a fetched versi
   packages.check.mockRejectedValueOnce(new Error('500'))
   await updates.check()
   expect(updates.state).toMatchObject({ status: 'ready', version: '2026.1121.0', error: '500' })
+})
+
+test('a newer version takes the room of the one that was ready, also when it does not arrive', async () => {
+  const { updates, packages } = start()
+  await updates.check()
+  packages.check.mockResolvedValueOnce('2026.1122.0')
+  packages.download.mockRejectedValueOnce(new Error('socket hang up'))
+  await updates.check()
+  expect(updates.state).toMatchObject({ status: 'error', version: null, error: 'socket hang up' })
+  await updates.check()
+  expect(updates.state).toMatchObject({ status: 'ready', version: '2026.1121.0', error: null })
+  expect(packages.download).toHaveBeenCalledTimes(3)
+})
+
+test('who comes back while a version is fetched keeps the window, and who installs before a check has ended is not held up', async () => {
+  const { updates, device, packages } = start()
+  const download = Promise.withResolvers<void>()
+  packages.download.mockReturnValueOnce(download.promise)
+  device.isVisible = false
+  await pass(10)
+  device.isVisible = true
+  download.resolve()
+  await pass(0.1)
+  expect([packages.install.mock.calls.length, updates.state.status]).toEqual([0, 'ready'])
+
+  for (const answer of [Promise.resolve('2026.1122.0'), Promise.reject(new Error('500'))]) {
+    packages.check.mockReturnValueOnce(answer)
+    const checking = updates.check()
+    updates.install('window')
+    await checking
+    expect(updates.state).toMatchObject({ status: 'installing', version: '2026.1121.0', error: null })
+    updates.stay()
+  }
 })
 
 test('switched off, nothing happens by itself; switched on, it looks soon', async () => {
@@ -104,46 +138,45 @@ test('a deb asks for its password only while the window shows, and pauses after 
   expect(() => updates.installIdle()).toThrow(asksLater)
 
   device.isVisible = true
-  packages.install.mockImplementationOnce((onFailure) => onFailure(new Error('Request dismissed')))
+  packages.install.mockRejectedValueOnce(new Error('Нет пароля'))
   updates.installIdle()
-  expect(updates.state).toMatchObject({ status: 'ready', error: 'Обновление не установлено: не введён пароль администратора' })
-  expect([device.isQuitting, takeRelaunchMark(relaunchFile(dataFolder))]).toEqual([false, undefined])
+  await pass(0)
+  expect(updates.state).toMatchObject({ status: 'ready', error: 'Нет пароля' })
   expect(() => updates.installIdle()).toThrow(asksLater)
   await pass(30)
   updates.installIdle()
   expect(packages.install).toHaveBeenCalledTimes(2)
+  expect(updates.isQuiet).toBe(false)
 })
 
-test.each<[string, (bench: ReturnType<typeof start>) => void, string]>([
-  ['the user stays', ({ updates }) => updates.stay(), 'Обновление не установлено: в окне ещё идёт работа'],
-  ['the system refuses it later', ({ packages }) => packages.install.mock.lastCall![0](new Error('EACCES: permission denied')), 'AppImage'],
-])('an install that does not happen, as %s, can be done again', async (_, hinder, reason) => {
-  const bench = start()
-  const { updates, device, packages } = bench
+test.each<[string, (updates: Updates, refuse: (failure: Error) => void) => void, string, number]>([
+  ['the user stays', (updates) => updates.stay(), 'Обновление не установлено: в окне ещё идёт работа', 2],
+  ['the system refuses it later', (_, refuse) => refuse(new Error('EACCES: permission denied')), 'AppImage', 30],
+])('an install that does not happen, as %s, can be done again, but not at once by itself', async (_, hinder, reason, rest) => {
+  const { updates, device, packages, stayOpen } = start()
+  const refusal = Promise.withResolvers<void>()
+  packages.install.mockReturnValueOnce(refusal.promise)
   await updates.check()
   updates.install('window')
   updates.install('window')
   expect(packages.install).toHaveBeenCalledTimes(1)
-  hinder(bench)
-  expect(device.isQuitting).toBe(false)
+  hinder(updates, refusal.reject)
+  await pass(0)
+  expect(stayOpen.mock.calls).toEqual([['window']])
   expect(updates.state).toMatchObject({ status: 'ready', version: '2026.1121.0', error: expect.stringContaining(reason) })
-  expect(takeRelaunchMark(relaunchFile(dataFolder))).toBe(undefined)
   updates.finish()
+  expect(takeRelaunchMark(relaunchFile(dataFolder))).toBe(undefined)
+
+  device.isVisible = false
+  expect(() => updates.installIdle()).toThrow('попробуем позже')
+  await pass(rest - 0.1)
+  expect(packages.install).toHaveBeenCalledTimes(1)
+  await pass(1)
+  expect(packages.install).toHaveBeenCalledTimes(2)
+  updates.stay()
   updates.install('window')
   updates.finish()
   expect(packages.finish.mock.calls).toEqual([[false], [true]])
-})
-
-test('a quiet install that the page refuses waits before it tries again', async () => {
-  const { updates, device, packages } = start()
-  device.isVisible = false
-  packages.install.mockImplementation(() => {
-    expect(updates.isQuiet).toBe(true)
-    updates.stay()
-  })
-  await pass(10)
-  expect(packages.install.mock.calls.length).toBeGreaterThan(1)
-  expect(packages.install.mock.calls.length).toBeLessThan(5)
 })
 
 test('a build without a feed says so', async () => {

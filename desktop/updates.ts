@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { removeRelaunchMark, writeRelaunchMark } from './relaunch-mark.ts'
+import { writeRelaunchMark } from './relaunch-mark.ts'
 import type { RelaunchMode } from './relaunch-mark.ts'
 
 export type UpdateStatus = 'idle' | 'checking' | 'downloading' | 'ready' | 'installing' | 'error'
@@ -28,8 +28,8 @@ export interface PackageUpdater {
   /** The newer version that the feed offers, or null. */
   check(): Promise<string | null>
   download(onProgress: (fraction: number) => void): Promise<void>
-  /** Installs what was fetched and quits the app. Whatever hinders it, now or later, is told to `onFailure`. */
-  install(onFailure: (failure: Error) => void): void
+  /** Installs what was fetched and quits the app. Fails with what hinders it, perhaps much later. */
+  install(): Promise<void>
   /** The app is quitting, and nothing can keep it any more. */
   finish(startsAnew: boolean): void
 }
@@ -42,7 +42,6 @@ export interface UpdatesHost {
   packages: PackageUpdater
   isWindowVisible(): boolean
   isDeviceBusy(): boolean
-  markQuitting(): void
   /** The app lives on, and its window has to hide again instead of closing for good. */
   stayOpen(mode: RelaunchMode): void
   onChange(state: UpdatesState): void
@@ -56,7 +55,8 @@ const CHECK_AFTER_FAILURE_MS = 30 * MINUTE
 const CHECK_AFTER_SWITCH_MS = 5 * SECOND
 const TICK_MS = 30 * SECOND
 const QUIET_AFTER_HIDDEN_MS = 2 * MINUTE
-const PASSWORD_PAUSE_MS = 30 * MINUTE
+/** Nobody is asked for a password, and no window closes, again and again for an update that won't go in. */
+const REST_AFTER_FAILURE_MS = 30 * MINUTE
 
 /** Keeps the app current: when to look, when to install without asking, and what the user reads meanwhile. */
 export class Updates {
@@ -68,7 +68,8 @@ export class Updates {
   #nextCheck = Date.now() + FIRST_CHECK_MS
   #hiddenSince: number | null = null
   #isChecking = false
-  #passwordDeniedAt = 0
+  /** Until then the app installs nothing by itself. */
+  #restsUntil = 0
   #installing: { mode: RelaunchMode; isAsked: boolean } | null = null
 
   constructor(host: UpdatesHost) {
@@ -105,7 +106,7 @@ export class Updates {
     } catch (error) {
       this.#nextCheck = Date.now() + CHECK_AFTER_FAILURE_MS
       console.error('[updates]', error)
-      this.#change({ ...this.#rest('error'), error: describeUpdateError(error, this.#host.packageKind) })
+      if (!this.#installing) this.#change({ ...this.#rest('error'), error: describeUpdateError(error, this.#host.packageKind) })
     } finally {
       this.#isChecking = false
     }
@@ -116,72 +117,72 @@ export class Updates {
     if (this.#installing) return
     if (!this.#ready) throw new Error('Обновление ещё не скачано')
     this.#installing = { mode, isAsked }
-    writeRelaunchMark(this.#markFile, mode)
     this.#change({ status: 'installing', error: null })
-    this.#host.markQuitting()
-    this.#host.packages.install((failure) => this.#fail(failure))
+    this.#host.packages.install().catch((failure: unknown) => {
+      this.#putOff(describeUpdateError(failure, this.#host.packageKind), REST_AFTER_FAILURE_MS)
+    })
   }
 
   /** Asked by the interface when nobody is at work in it. */
   installIdle(): void {
     if (this.#host.isDeviceBusy()) throw new Error('Устройство занято — обновим позже')
     const isVisible = this.#host.isWindowVisible()
-    const wasJustRefused = Date.now() - this.#passwordDeniedAt < PASSWORD_PAUSE_MS
-    if (!this.state.quiet && (!isVisible || wasJustRefused)) {
+    if (!this.state.quiet && (!isVisible || this.#isResting)) {
       throw new Error('Обновление ставится с паролем администратора — спросим, когда окно будет на экране')
     }
+    if (this.#isResting) throw new Error('Обновление только что не установилось — попробуем позже')
     this.install(isVisible ? 'window' : 'tray', false)
   }
 
-  /** The app quits for an install that nobody asked for: no reason to disturb anybody. */
+  /** The app quits for an install that nobody asked for, or gave a password for: no reason to disturb anybody. */
   get isQuiet(): boolean {
-    return this.#installing?.isAsked === false
+    return this.#installing?.isAsked === false && this.state.quiet
   }
 
   /** The page has unfinished work, and the app does not quit. */
   stay(): void {
-    this.#putOff('Обновление не установлено: в окне ещё идёт работа')
+    this.#putOff('Обновление не установлено: в окне ещё идёт работа', QUIET_AFTER_HIDDEN_MS)
   }
 
   /** The app quits. */
   finish(): void {
-    // The user may have thought about it for longer than the first mark counts.
     if (this.#installing) writeRelaunchMark(this.#markFile, this.#installing.mode)
     this.#host.packages.finish(this.#installing !== null)
   }
 
-  #fail(failure: Error): void {
-    if (!this.#installing) return
-    const isPasswordRefused = this.#host.packageKind === 'deb'
-    if (isPasswordRefused) this.#passwordDeniedAt = Date.now()
-    this.#putOff(isPasswordRefused ? 'Обновление не установлено: не введён пароль администратора' : describeUpdateError(failure, this.#host.packageKind))
-  }
-
-  #putOff(reason: string): void {
+  #putOff(reason: string, restMs: number): void {
     if (!this.#installing) return
     const { mode } = this.#installing
     this.#installing = null
-    this.#hiddenSince = null
-    removeRelaunchMark(this.#markFile)
+    this.#restsUntil = Date.now() + restMs
     this.#host.stayOpen(mode)
     this.#change({ status: 'ready', error: reason })
   }
 
+  get #isResting(): boolean {
+    return Date.now() < this.#restsUntil
+  }
+
   async #tick(): Promise<void> {
+    if (this.state.auto && Date.now() >= this.#nextCheck) await this.check()
+    // Not before: a download takes its time, and the user may be back.
     this.#hiddenSince = this.#host.isWindowVisible() ? null : this.#hiddenSince ?? Date.now()
-    if (!this.state.auto || this.#installing) return
-    if (Date.now() >= this.#nextCheck) await this.check()
     const isLongHidden = this.#hiddenSince !== null && Date.now() - this.#hiddenSince >= QUIET_AFTER_HIDDEN_MS
-    if (this.state.quiet && this.#ready && isLongHidden && !this.#isChecking && !this.#host.isDeviceBusy()) this.install('tray', false)
+    const isIdle = isLongHidden && !this.#isResting && !this.#isChecking && !this.#host.isDeviceBusy()
+    if (this.state.auto && this.state.quiet && this.#ready && isIdle) this.install('tray', false)
   }
 
   async #fetchNewer(): Promise<void> {
     if (!this.#ready) this.#change({ status: 'checking', error: null })
     const offered = await this.#host.packages.check()
+    // The user didn't wait for the answer.
+    if (this.#installing) return
     const checkedAt = Date.now()
     if (!offered) return this.#change({ ...this.#rest('idle'), error: null, checkedAt })
     if (offered === this.#ready) return this.#change({ checkedAt })
 
+    // There is room for one package only.
+    this.#ready = null
     this.#change({ status: 'downloading', version: offered, progress: 0, error: null, checkedAt })
     await this.#host.packages.download((fraction) => this.#change({ progress: Math.min(Math.max(fraction, 0), 1) }))
     this.#ready = offered

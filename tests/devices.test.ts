@@ -24,6 +24,12 @@ test('this computer links itself, and what the user does with it shows at once',
   expect(await assistant.call({ tool: 'tab_list', context })).toMatchObject({ ok: false, error: { code: 'unsupported_tool' } })
   await expect.poll(async () => (await snapshot()).recent.map(({ tool, error }) => [tool, error])).toEqual([['tab_list', 'unsupported_tool'], ['read_file', null]])
 
+  await window.desktop.blurWindow()
+  expect(await assistant.askForFolder()).toMatchObject({ reason: 'declined' })
+  await window.desktop.closeWindow()
+  await window.desktop.clickNotification()
+  expect((await window.desktop.windows())[0]).toMatchObject({ isVisible: true })
+
   await command('bridge_set_paused', { paused: true })
   expect((await snapshot()).status).toBe('paused')
   expect(await assistant.call({ tool: 'list_dir', context })).toMatchObject({ error: { code: 'device_offline' } })

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { writeRelaunchMark } from '../desktop/relaunch-mark.ts'
 import { relaunchFile } from '../desktop/updates.ts'
 import { AppWindow } from './support/app-window.ts'
@@ -27,7 +27,7 @@ test('a newer version is fetched, waits for unfinished work, takes the place of 
   const window = await AppWindow.open(service)
   const program = join(window.home, 'Vesk.AppImage')
   await writeFile(program, 'the old version')
-  await window.restart({ isPackaged: true, env: { APPIMAGE: program, XDG_CACHE_HOME: join(window.home, 'cache') } })
+  await window.restart({ isPackaged: true, env: { APPIMAGE: program, APPDIR: dirname(process.execPath), XDG_CACHE_HOME: join(window.home, 'cache') } })
   const isShown = async () => (await window.desktop.windows())[0]!.isVisible
   const state = () => window.invoke('updates_state')
   expect(await window.invoke('updates_check')).toMatchObject({ status: 'ready', version: '2027.101.0', error: null })

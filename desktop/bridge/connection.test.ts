@@ -208,9 +208,10 @@ test('file bytes travel in both directions, in chunks that fit, ahead of call an
 })
 
 test.each([
-  ['too many', 17, 0],
-  ['too large together', 3, 90_000_000],
-])('of files without a call that are %s, the oldest is let go', async (_, count, size) => {
+  ['too many', 17, 0, 1],
+  ['too large together', 3, 90_000_000, 1],
+  ['in too many pieces', 3, 0, 90_000],
+])('of files without a call that are %s, the oldest is let go', async (_, count, size, pieces) => {
   const inputs: (number | undefined)[] = []
   const workspace = await folder()
   const calls = new ToolCalls({
@@ -224,7 +225,9 @@ test.each([
     },
   })
   const data = Buffer.alloc(size).toString('base64')
-  for (let id = 1; id <= count; id++) calls.takeChunk({ v: 1, type: 'blob.chunk', id: String(id), seq: 0, data, last: true })
+  for (let id = 1; id <= count; id++) {
+    for (let seq = 0; seq < pieces; seq++) calls.takeChunk({ v: 1, type: 'blob.chunk', id: String(id), seq, data, last: seq === pieces - 1 })
+  }
   for (const id of [1, 2, count]) await calls.run({ v: 1, type: 'tool.call', id: String(id), timeoutMs: 1000, ...call })
   expect(inputs).toEqual([undefined, size, size])
 })
@@ -235,11 +238,11 @@ test('a service that acknowledges again and again gets nothing twice, and none o
   await vi.waitFor(() => expect(device.frames).toHaveLength(4))
   const acknowledge = (limits: object) => device.send({
     type: 'hello.ack', protocolVersion: 1, deviceId: '1', connectionId: '1', server: { name: '', version: '' },
-    ...bridge(service).greeting, limits: { ...bridge(service).greeting.limits, ...limits },
+    heartbeatIntervalMs: 2 ** 40, limits: { ...bridge(service).greeting.limits, ...limits },
   })
   for (let count = 0; count < 100; count++) acknowledge({})
-  expect(await device.call(call)).toMatchObject({ ok: true })
-  expect(device.frames.slice(4).map(({ type }) => type)).toEqual(['tool.result'])
+  for (const _ of [1, 2]) expect(await device.call(call)).toMatchObject({ ok: true })
+  expect(device.frames.slice(4).map(({ type }) => type)).toEqual(['tool.result', 'tool.result'])
   expect(events.filter(({ type }) => type === 'connected')).toHaveLength(1)
 
   acknowledge({ maxFrameBytes: 1 })

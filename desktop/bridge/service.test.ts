@@ -197,3 +197,15 @@ test('recent calls: the newest first, a finished one at the top, twenty at most'
     { id: '21', tool: 'read_file', summary: 'a.txt', done: true, error: null },
   ])
 })
+
+test('of a thousand calls at once the interface hears a few times', async () => {
+  const { service, snapshots, becomes, link } = await startDevice()
+  await link()
+  await becomes('online')
+  const connection = await connectedDevice(service)
+  const before = snapshots.length
+  const call = { tool: 'read_file', context: { policy: 'read' } } as const
+  await Promise.all(Array.from({ length: 1000 }, (_, index) => connection.call(call, { id: String(index) })))
+  await vi.waitFor(() => expect(snapshots.at(-1)!.recent[0]?.id).toBe('999'))
+  expect(snapshots.length - before).toBeLessThan(100)
+})

@@ -13,6 +13,7 @@ import { openWorkspaces, workspaceId } from './workspace.ts'
 
 export const MAX_RECENT = 20
 const GIT_FACTS_MS = 5000
+const CALLS_DELAY_MS = 100
 /** Who has been refused a folder so often gets no question for a while. */
 const MAX_REFUSALS = 3
 const REFUSAL_REST_MS = 10 * 60_000
@@ -48,6 +49,7 @@ export class DeviceService {
   /** Grows with every folder that comes or goes. */
   private folderChanges = 0
   private recent: RecentCall[] = []
+  private publishing: NodeJS.Timeout | undefined
   private isDialogOpen = false
   /** When the user last refused the assistant a folder. */
   private refusals: number[] = []
@@ -70,6 +72,7 @@ export class DeviceService {
 
   shutdown(): void {
     this.stopClient()
+    clearTimeout(this.publishing)
   }
 
   get busy(): boolean {
@@ -282,9 +285,17 @@ export class DeviceService {
       case 'tool-start':
       case 'tool-done':
         this.pushRecent(event.call, event.type === 'tool-done')
-        break
+        return this.publishSoon()
     }
     this.publish()
+  }
+
+  /** Calls can come faster than anybody could show them. */
+  private publishSoon(): void {
+    this.publishing ??= setTimeout(() => {
+      this.publishing = undefined
+      this.publish()
+    }, CALLS_DELAY_MS)
   }
 
   private pushRecent({ id, tool, summary, workspace, error }: CallRecord, done: boolean): void {

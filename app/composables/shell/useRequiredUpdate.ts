@@ -40,11 +40,9 @@ export function useRequiredUpdate(isReplying: () => boolean) {
     if (!isReady.value || isInstalling || isReplying() || unavailable.value || hasDraft(currentRoute.value.path)) return
     isInstalling = true
     console.info('[system-status] hotfix install', appVersion, required.value)
-    try {
-      await updates.installIdle()
-    } catch {
-      isInstalling = false
-    }
+    await updates.installIdle().catch(() => {})
+    // It may not happen after all, and is ready again then. The host keeps us from trying too often.
+    isInstalling = false
   }
 
   watch(required, (version) => { if (version) void check({ force: true }) })

@@ -69,6 +69,11 @@ test('a version that the service no longer takes is replaced while nobody is at 
   await vi.advanceTimersByTimeAsync(330_000)
   expect(invoke).not.toHaveBeenCalledWith('updates_install_idle', {})
   sessionStorage.clear()
+  const attempts = () => invoke.mock.calls.filter(([command]) => command === 'updates_install_idle').length
   await vi.advanceTimersByTimeAsync(15_000)
-  expect(invoke).toHaveBeenCalledWith('updates_install_idle', {})
+  expect(attempts()).toBe(1)
+
+  // Nothing came of it.
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(attempts()).toBe(2)
 })

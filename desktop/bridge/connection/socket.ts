@@ -1,5 +1,6 @@
 import { WebSocket, type RawData } from 'ws'
 import type { ClientMessage } from '../../../code-protocol/messages.ts'
+import { LONGEST_TIMER_MS } from '../util/longest-timer.ts'
 
 const HANDSHAKE_TIMEOUT_MS = 20_000
 
@@ -78,7 +79,7 @@ export class BridgeSocket {
   /** Ends the connection when nothing at all comes from the server for so long. */
   watchSilence(timeoutMs: number): void {
     clearTimeout(this.silence)
-    this.silence = setTimeout(() => this.terminate(), timeoutMs)
+    this.silence = setTimeout(() => this.terminate(), Math.min(timeoutMs, LONGEST_TIMER_MS))
   }
 
   /** Abruptly; `onClose` follows. */

@@ -8,6 +8,7 @@ import { IncomingFile, sendFile } from './file-transfer.ts'
 import type { BridgeSocket } from './socket.ts'
 import { summarizeCall } from './summary.ts'
 import { logFailure } from '../util/log.ts'
+import { LONGEST_TIMER_MS } from '../util/longest-timer.ts'
 import { ProgressStream } from './progress.ts'
 import type { Workspace } from '../workspace.ts'
 
@@ -27,7 +28,6 @@ interface ToolCallsOptions {
 const MAX_MESSAGE_CHARS = 2000
 /** No tool's name is longer; the list of recent calls keeps what it shows. */
 const MAX_NAME_CHARS = 100
-const LONGEST_TIMER_MS = 2 ** 31 - 1
 const REMEMBERED_CALLS = 1000
 /** Files that wait for their call. Beyond that, the oldest one's call will not come any more. */
 const MAX_WAITING_FILES = 16
