@@ -1,6 +1,6 @@
 import fs, { constants, type BigIntStats } from 'node:fs'
-import { lstat, open, readlink, realpath, type FileHandle } from 'node:fs/promises'
-import { IS_LINUX } from '../platform.ts'
+import { open, type FileHandle } from 'node:fs/promises'
+import { isAt, lstatAt, NO_LINKS } from './directory.ts'
 
 export interface OpenFile { handle: FileHandle; stats: BigIntStats }
 
@@ -11,7 +11,7 @@ export interface OpenFile { handle: FileHandle; stats: BigIntStats }
 export async function openRegularFile(path: string): Promise<OpenFile | undefined> {
   let handle: FileHandle
   try {
-    handle = await open(path, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW)
+    handle = await open(path, constants.O_RDONLY | constants.O_NONBLOCK | NO_LINKS)
   } catch (error) {
     // A socket, and a link.
     if (hasCode(error, 'ENXIO', 'ELOOP')) return undefined
@@ -19,27 +19,13 @@ export async function openRegularFile(path: string): Promise<OpenFile | undefine
   }
   try {
     const stats = await handle.stat({ bigint: true })
-    if (stats.isFile() && await isAt(handle, path)) return { handle, stats }
+    if (stats.isFile() && isAt(handle.fd, path)) return { handle, stats }
   } catch (error) {
     await handle.close()
     throw error
   }
   await handle.close()
   return undefined
-}
-
-/**
- * Whether an open file really lies at this path. A command that runs in the folder can put a link in
- * the place of a directory at any moment, and lead the host to where the command itself can't go.
- */
-export async function isAt(handle: FileHandle, path: string): Promise<boolean> {
-  // Some file systems take a name in any case.
-  return (await placeOf(handle, path)).toLowerCase() === path.toLowerCase()
-}
-
-/** The real path of a file that was opened at `path`. */
-export async function placeOf(handle: FileHandle, path: string): Promise<string> {
-  return (IS_LINUX ? readlink(`/proc/self/fd/${handle.fd}`) : realpath(path)).catch(() => realpath(path))
 }
 
 /** The whole file, or its first bytes. */
@@ -67,21 +53,20 @@ export async function readBytes(handle: FileHandle, bytes: number, position = 0)
 
 /**
  * The start of a regular file into a buffer; gives the number of its bytes and the file's state, which
- * is missing for what can't be read or really lies elsewhere. Whoever reads every file of a folder wants
- * this: plain descriptors take a fraction of the time, and what is asked of an open one waits for no disk.
+ * is missing for what can't be read or lies elsewhere. Whoever reads every file of a folder wants this:
+ * plain descriptors take a fraction of the time, and what is asked of an open one waits for no disk.
  */
 export function readStart(path: string, buffer: Buffer): Promise<{ bytes: number; stats?: BigIntStats }> {
   const nothing = { bytes: 0 }
   return new Promise((resolve) => {
-    fs.open(path, constants.O_RDONLY | constants.O_NONBLOCK | constants.O_NOFOLLOW, (failure, descriptor) => {
+    fs.open(path, constants.O_RDONLY | constants.O_NONBLOCK | NO_LINKS, (failure, descriptor) => {
       if (failure) return resolve(nothing)
       const stats = quietly(() => fs.fstatSync(descriptor, { bigint: true }))
       const finish = (found: { bytes: number; stats?: BigIntStats }) => {
         quietly(() => fs.closeSync(descriptor))
         resolve(found)
       }
-      const place = (IS_LINUX && quietly(() => fs.readlinkSync(`/proc/self/fd/${descriptor}`))) || quietly(() => fs.realpathSync.native(path))
-      if (!stats?.isFile() || place?.toLowerCase() !== path.toLowerCase()) return finish(nothing)
+      if (!stats?.isFile() || !quietly(() => isAt(descriptor, path))) return finish(nothing)
       fs.read(descriptor, buffer, 0, buffer.length, 0, (error, bytes) => finish(error ? nothing : { bytes, stats }))
     })
   })
@@ -103,13 +88,14 @@ export function stateOf(stats: BigIntStats): FileState {
   return `${stats.ino}:${stats.size}:${stats.mtimeNs}`
 }
 
-export async function fileState(path: string): Promise<FileState> {
-  try {
-    return stateOf(await lstat(path, { bigint: true }))
-  } catch (error) {
-    if (hasCode(error, 'ENOENT', 'ENOTDIR')) return ''
-    throw error
-  }
+export function fileState(path: string): Promise<FileState> {
+  return lstatAt(path).then(stateOf, stateOfNothing)
+}
+
+/** Handles the error of a file that isn't there. */
+export function stateOfNothing(error: unknown): FileState {
+  if (hasCode(error, 'ENOENT', 'ENOTDIR')) return ''
+  throw error
 }
 
 export function hasCode(error: unknown, ...codes: string[]): boolean {

@@ -1,11 +1,12 @@
 import type { Dirent } from 'node:fs'
-import { readdir, realpath } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isDeniedEntry } from '../security/deny-list.ts'
 import { isInside } from '../security/inside.ts'
 import { isOwnData } from '../security/own-data.ts'
 import { Breath } from '../util/breath.ts'
 import type { Workspace } from '../workspace.ts'
+import { inDirectory } from './directory.ts'
 
 export interface WalkEntry {
   rel: string
@@ -78,7 +79,7 @@ async function isHidden({ root, ignore }: Workspace, rel: string, isDir: boolean
 }
 
 async function readDirectory(path: string): Promise<Dirent[]> {
-  const entries = await readdir(path, { withFileTypes: true }).catch(() => [])
+  const entries = await inDirectory(path, (directory) => directory.readdir()).catch(() => [])
   return entries.sort((one, other) => byName.compare(one.name, other.name))
 }
 

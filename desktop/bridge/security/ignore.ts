@@ -2,6 +2,7 @@ import { access, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readRegularFile } from '../files/regular.ts'
 import { compile, globToRegExpSource, type Pattern } from './glob.ts'
+import { isInside } from './inside.ts'
 
 /** In a directory the rules of the later file win. */
 export const IGNORE_FILES = ['.gitignore', '.veskignore']
@@ -55,7 +56,7 @@ export class IgnoreStore {
   }
 
   rulesFor(relDir: string): Promise<IgnoreRule[]> {
-    const rules = this.rules.get(relDir) ?? loadRules(join(this.root, relDir))
+    const rules = this.rules.get(relDir) ?? loadRules(this.root, relDir)
     this.rules.set(relDir, rules)
     return rules
   }
@@ -77,12 +78,13 @@ export class IgnoreStore {
   }
 }
 
-export async function loadRules(dir: string): Promise<IgnoreRule[]> {
+export async function loadRules(root: string, relDir: string): Promise<IgnoreRule[]> {
   const rules: IgnoreRule[] = []
   for (const name of IGNORE_FILES) {
-    const path = join(dir, name)
+    const path = join(root, relDir, name)
     // Most directories have none, and a real path takes long to find deep down.
-    const content = await access(path).then(() => realpath(path)).then((real) => readRegularFile(real, MAX_FILE_BYTES)).catch(() => undefined)
+    const real = await access(path).then(() => realpath(path)).catch(() => undefined)
+    const content = real && isInside(root, real) ? await readRegularFile(real, MAX_FILE_BYTES).catch(() => undefined) : undefined
     for (const line of content?.toString('utf8').split('\n') ?? []) {
       const rule = rules.length < MAX_RULES ? parseLine(line) : undefined
       if (rule) rules.push(rule)

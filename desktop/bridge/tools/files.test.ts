@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { connectedFolder, inTurnOf } from '../device.fixture.ts'
-import { FileChangedError, writeFileAtomic } from '../files/atomic-write.ts'
+import { writeFileAtomic } from '../files/atomic-write.ts'
 import { openRegularFile } from '../files/regular.ts'
 import { folderState } from '../folder-state.fixture.ts'
 import { testFolder } from '../folder.fixture.ts'
@@ -165,6 +165,6 @@ test('a directory that turns into a link after the check leads nowhere', async (
   const root = await testFolder()
   await symlink(outside, join(root, 'dir'))
   expect(await openRegularFile(join(root, 'dir/a.txt'))).toBeUndefined()
-  await expect(writeFileAtomic(join(root, 'dir/a.txt'), 'near')).rejects.toThrow(FileChangedError)
+  await expect(writeFileAtomic(join(root, 'dir/a.txt'), 'near')).rejects.toMatchObject({ code: 'path_denied' })
   expect(await folderState(outside)).toEqual({ 'a.txt': '644 far' })
 })

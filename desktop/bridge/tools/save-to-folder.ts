@@ -1,9 +1,9 @@
-import { mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { recordBeforeWrite } from '../checkpoints/store.ts'
 import { fail } from '../errors.ts'
 import { writeFileAtomic } from '../files/atomic-write.ts'
 import { sha256 as digest } from '../files/digest.ts'
+import { makeDirectory } from '../files/make-directory.ts'
 import { fileState } from '../files/regular.ts'
 import { rememberSeen } from '../files/seen.ts'
 import { resolvePath } from '../security/path-scope.ts'
@@ -29,7 +29,7 @@ export const saveToFolder: RunTool<'save_to_folder'> = async ({ path, overwrite,
 
   await recordBeforeWrite(workspace, target.rel)
   if (signal.aborted) fail('cancelled', 'Вызов отменён')
-  await mkdir(dirname(target.abs), { recursive: true })
+  await makeDirectory(dirname(target.abs))
   const written = await writeFileAtomic(target.abs, input, state).catch((error) => refuseIfWrittenMeanwhile(error, target))
   await rememberSeen(context, target.abs, written.state, input)
   return { path: target.rel, bytesWritten: written.bytes, created: !exists }

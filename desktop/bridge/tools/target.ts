@@ -1,5 +1,5 @@
-import { stat } from 'node:fs/promises'
 import { fail } from '../errors.ts'
+import { lstatAt } from '../files/directory.ts'
 import { openRegularFile, type OpenFile } from '../files/regular.ts'
 import { resolvePath, type ResolvedPath } from '../security/path-scope.ts'
 import type { ToolContext } from './context.ts'
@@ -19,10 +19,10 @@ export async function openTarget(path: string, { workspace }: ToolContext, direc
 /** A path that is to be written may be missing, but nothing other than a file may be there. */
 export async function isExistingFile(target: ResolvedPath, directoryMessage?: string): Promise<boolean> {
   if (!target.exists) return false
-  return (await stat(target.abs)).isFile() || refuse(target, directoryMessage)
+  return (await lstatAt(target.abs)).isFile() || refuse(target, directoryMessage)
 }
 
 async function refuse({ abs, rel }: ResolvedPath, directoryMessage = 'Путь является директорией'): Promise<never> {
-  const isDirectory = await stat(abs).then((stats) => stats.isDirectory(), () => false)
+  const isDirectory = await lstatAt(abs).then((stats) => stats.isDirectory(), () => false)
   return fail('invalid_params', isDirectory ? directoryMessage : 'Путь не является файлом', { path: rel })
 }

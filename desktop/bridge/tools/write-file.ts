@@ -1,9 +1,10 @@
-import { mkdir, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { recordBeforeWrite } from '../checkpoints/store.ts'
 import { fail } from '../errors.ts'
 import { writeFileAtomic } from '../files/atomic-write.ts'
+import { lstatAt } from '../files/directory.ts'
 import { matchLineEndings } from '../files/edit.ts'
+import { makeDirectory } from '../files/make-directory.ts'
 import { fileState, openRegularFile, readBytes, stateOf } from '../files/regular.ts'
 import { rememberSeen } from '../files/seen.ts'
 import { resolvePath } from '../security/path-scope.ts'
@@ -33,7 +34,7 @@ export const writeFile: RunTool<'write_file'> = async ({ path, content, createDi
 
   await recordBeforeWrite(context.workspace, target.rel)
   context.signal.throwIfAborted()
-  if (createDirs) await mkdir(dirname(target.abs), { recursive: true })
+  if (createDirs) await makeDirectory(dirname(target.abs))
   const converted = Buffer.from(matchLineEndings(existing.head, content))
   const written = await writeFileAtomic(target.abs, converted, existing.state).catch((error) => refuseIfWrittenMeanwhile(error, target))
   await rememberSeen(context, target.abs, written.state, converted)
@@ -51,5 +52,5 @@ async function readExisting(path: string): Promise<{ head: string; state: string
 }
 
 function isDirectory(path: string): Promise<boolean> {
-  return stat(path).then((stats) => stats.isDirectory(), () => false)
+  return lstatAt(path).then((stats) => stats.isDirectory(), () => false)
 }
