@@ -1,8 +1,7 @@
 import type { BigIntStats } from 'node:fs'
-import { lstat, readlink } from 'node:fs/promises'
 import { join } from 'node:path'
+import { lstatAt, readlinkAt } from '../files/directory.ts'
 import { hasCode, openRegularFile } from '../files/regular.ts'
-import { hasOwnParent } from '../security/path-scope.ts'
 import type { ShadowRepository } from './shadow.ts'
 
 /** Larger files are left out of every checkpoint. */
@@ -35,10 +34,9 @@ export async function storeContents(shadow: ShadowRepository, paths: string[], l
 
 async function readContent(abs: string): Promise<{ stats: BigIntStats; bytes: Buffer } | 'unreadable' | undefined> {
   try {
-    const stats = await lstat(abs, { bigint: true })
-    // Behind a link on the way lies another place, perhaps outside of the folder.
-    if (stats.isDirectory() || !await hasOwnParent(abs)) return undefined
-    if (stats.isSymbolicLink()) return { stats, bytes: await readlink(abs, { encoding: 'buffer' }) }
+    const stats = await lstatAt(abs)
+    if (stats.isDirectory()) return undefined
+    if (stats.isSymbolicLink()) return { stats, bytes: await readlinkAt(abs) }
     const file = stats.isFile() && stats.size <= MAX_FILE_BYTES ? await openRegularFile(abs) : undefined
     if (!file) return 'unreadable'
     try {

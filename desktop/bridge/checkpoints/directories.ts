@@ -1,6 +1,6 @@
-import { chmod, mkdir, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { hasOwnParent } from '../security/path-scope.ts'
+import { inDirectory, onEntry } from '../files/directory.ts'
+import { makeDirectory } from '../files/make-directory.ts'
 import type { Recorded } from './checkpoint.ts'
 import { rightsIn, rightsOf } from './modes.ts'
 import type { ShadowRepository } from './shadow.ts'
@@ -17,7 +17,7 @@ export async function listDirectories(shadow: ShadowRepository, { tree, director
 /** What a removed file leaves empty, as far as it isn't wanted. */
 export async function removeEmpty(root: string, directory: string, isWanted: (path: string) => boolean): Promise<void> {
   for (let path = directory; path !== '.' && !isWanted(path); path = dirname(path)) {
-    const isRemoved = await rmdir(join(root, path)).then(() => true, () => false)
+    const isRemoved = await onEntry(join(root, path), ({ rmdir }, entry) => rmdir(entry)).then(() => true, () => false)
     if (!isRemoved) return
   }
 }
@@ -28,11 +28,11 @@ export async function restoreDirectories(root: string, wanted: Map<string, numbe
   const own: [string, number | undefined][] = []
   for (const [path, rights] of due) {
     const abs = join(root, path)
-    const isMade = await hasOwnParent(abs) && await mkdir(abs, { recursive: true }).then(() => true, () => false)
+    const isMade = await makeDirectory(abs).then(() => true, () => false)
     if (isMade) own.push([abs, rights])
   }
   // The deepest first: a directory may forbid what is done below it.
   for (const [abs, rights] of own.sort().reverse()) {
-    if (rights !== undefined) await chmod(abs, rights).catch(() => {})
+    if (rights !== undefined) await inDirectory(abs, ({ chmod }, here) => chmod(here, rights)).catch(() => {})
   }
 }

@@ -1,11 +1,11 @@
 import { lstatSync, type Dirent } from 'node:fs'
-import { lstat, readdir, realpath, rm } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isLeftover, isTemporary } from '../files/atomic-write.ts'
+import { lstatAt, readdirAt, unlinkAt } from '../files/directory.ts'
 import { hasCode, openRegularFile } from '../files/regular.ts'
 import { runGit } from '../git.ts'
 import { ownDataIn } from '../security/own-data.ts'
-import { hasOwnParent } from '../security/path-scope.ts'
 import { Breath } from '../util/breath.ts'
 import { isIgnored, parseRules, type GitRules } from './git-rules.ts'
 import { failLate } from './shadow.ts'
@@ -64,7 +64,7 @@ export async function readFolder(root: string, late: AbortSignal): Promise<Folde
 
 async function readDirectory(root: string, path: string, folder: Folder): Promise<Dirent[]> {
   try {
-    const entries = await readdir(join(root, path), { withFileTypes: true })
+    const entries = await readdirAt(join(root, path))
     // Now it waits for no disk, and takes half the time.
     if (path) folder.directories.set(path, lstatSync(join(root, path)).mode)
     return entries
@@ -93,7 +93,7 @@ function isRefusedByGit(entry: Dirent): boolean {
 }
 
 async function removeLeftover(abs: string): Promise<void> {
-  if (isLeftover(abs)) await rm(abs, { force: true })
+  if (isLeftover(abs)) await unlinkAt(abs).catch(() => {})
 }
 
 async function readRules(path: string): Promise<GitRules['rules']> {
@@ -123,7 +123,6 @@ async function listTracked(root: string): Promise<string[]> {
   return code === 0 && !truncated ? stdout.split('\0') : []
 }
 
-async function isFileHere(abs: string): Promise<boolean> {
-  const stats = await lstat(abs).catch(() => undefined)
-  return Boolean(stats?.isFile() || stats?.isSymbolicLink()) && hasOwnParent(abs)
+function isFileHere(abs: string): Promise<boolean> {
+  return lstatAt(abs).then((stats) => stats.isFile() || stats.isSymbolicLink(), () => false)
 }

@@ -1,6 +1,6 @@
 import type { BigIntStats } from 'node:fs'
-import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { lstatAt } from '../files/directory.ts'
 import { readStart } from '../files/regular.ts'
 import { atOnce } from '../util/at-once.ts'
 import { MAX_FILE_BYTES, storeContents } from './content.ts'
@@ -69,8 +69,8 @@ export class Reader {
   private async measure(paths: string[]): Promise<Measured[]> {
     const files: Measured[] = []
     await atOnce(AT_ONCE, paths, async (path) => {
-      const stats = await lstat(join(this.shadow.root, path)).catch(() => undefined)
-      if (stats && stats.size <= MAX_FILE_BYTES) files.push({ path, size: stats.size })
+      const stats = await lstatAt(join(this.shadow.root, path)).catch(() => undefined)
+      if (stats && stats.size <= MAX_FILE_BYTES) files.push({ path, size: Number(stats.size) })
       else this.leaveOut(path, stats !== undefined || isNoText(path))
     })
     return files.sort((one, other) => one.size - other.size)

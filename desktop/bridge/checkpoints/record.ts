@@ -1,5 +1,6 @@
-import { rm, stat } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { lstatAt } from '../files/directory.ts'
 import { covers, type Recorded } from './checkpoint.ts'
 import { storeContents } from './content.ts'
 import { readFolder, type Folder } from './folder.ts'
@@ -60,8 +61,8 @@ export async function learn(shadow: ShadowRepository, record: Recorded, paths: s
 /** The deepest that is there, of those that lead to a new file. */
 async function learnDirectory(root: string, record: Recorded, path: string): Promise<void> {
   if (path === '.') return
-  const stats = await stat(join(root, path)).catch(() => undefined)
-  if (stats?.isDirectory()) record.directories.others.set(path, rightsIn(stats.mode))
+  const stats = await lstatAt(join(root, path)).catch(() => undefined)
+  if (stats?.isDirectory()) record.directories.others.set(path, rightsIn(Number(stats.mode)))
   else await learnDirectory(root, record, dirname(path))
 }
 

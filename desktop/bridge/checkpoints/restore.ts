@@ -1,9 +1,10 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { chmod, lstat, mkdir, readFile, readlink, rename, rm, symlink, unlink } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { readFile, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { writeFileAtomic } from '../files/atomic-write.ts'
-import { fileState, hasCode, readRegularFile, stateOf, type FileState } from '../files/regular.ts'
-import { hasOwnParent } from '../security/path-scope.ts'
+import { inDirectory, lstatAt, readlinkAt, unlinkAt } from '../files/directory.ts'
+import { makeDirectory } from '../files/make-directory.ts'
+import { fileState, hasCode, openRegularFile, readRegularFile, stateOf, type FileState } from '../files/regular.ts'
 import { atOnce } from '../util/at-once.ts'
 import type { Recorded } from './checkpoint.ts'
 import { listDirectories, removeEmpty, restoreDirectories } from './directories.ts'
@@ -55,31 +56,30 @@ function hasNewContent({ now, wanted }: Change): boolean {
 async function applyChange(root: string, change: Change, staging: string): Promise<boolean> {
   const { path, now, wanted } = change
   const abs = join(root, path)
-  if (!await hasOwnParent(abs)) return false
   if (wanted && !hasNewContent(change)) {
-    if (!(await lstat(abs)).isFile()) return false
-    await chmod(abs, rightsIn(wanted.mode))
-    return true
+    const file = await openRegularFile(abs)
+    await file?.handle.chmod(rightsIn(wanted.mode)).finally(() => file.handle.close())
+    return file !== undefined
   }
-  if (!now) await mkdir(dirname(abs), { recursive: true })
+  if (!now) await makeDirectory(dirname(abs))
   const state = await stateIfRecorded(abs, now)
   if (state === undefined) return false
   if (wanted && !isLink(wanted.mode)) {
     await writeFileAtomic(abs, await readFile(join(staging, wanted.blob)), state, rightsIn(wanted.mode))
   } else {
     if (await fileState(abs) !== state) return false
-    await (wanted ? placeLink(abs, await readFile(join(staging, wanted.blob))) : unlink(abs))
+    await (wanted ? placeLink(abs, await readFile(join(staging, wanted.blob))) : unlinkAt(abs))
   }
   return true
 }
 
 /** Undefined when the path doesn't hold what was recorded of it. */
 async function stateIfRecorded(abs: string, now: Entry | undefined): Promise<FileState | undefined> {
-  const stats = await lstat(abs, { bigint: true }).catch((error) => {
+  const stats = await lstatAt(abs).catch((error) => {
     if (!hasCode(error, 'ENOENT')) throw error
   })
   if (!stats || !now) return !stats && !now ? '' : undefined
-  const content = stats.isSymbolicLink() ? await readlink(abs, { encoding: 'buffer' }) : await readRegularFile(abs)
+  const content = stats.isSymbolicLink() ? await readlinkAt(abs) : await readRegularFile(abs)
   if (!content || stats.isSymbolicLink() !== isLink(now.mode)) return undefined
   return blobId(content) === now.blob ? stateOf(stats) : undefined
 }
@@ -89,7 +89,7 @@ function blobId(content: Buffer): string {
 }
 
 async function placeLink(abs: string, target: Buffer): Promise<void> {
-  const temporary = join(dirname(abs), `.${randomBytes(6).toString('hex')}.${randomBytes(6).toString('hex')}.vesk-tmp`)
-  await symlink(target, temporary)
-  await rename(temporary, abs)
+  const temporary = `.${randomBytes(6).toString('hex')}.${randomBytes(6).toString('hex')}.vesk-tmp`
+  await inDirectory(dirname(abs), ({ symlink }, here) => symlink(target, `${here}/${temporary}`))
+  await inDirectory(dirname(abs), ({ rename }, here) => rename(`${here}/${temporary}`, `${here}/${basename(abs)}`))
 }

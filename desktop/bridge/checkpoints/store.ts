@@ -2,10 +2,10 @@
  * Undo, as the tools use it. `record.ts` finds out what a folder holds, `plan.ts` what a restore has to
  * change, `restore.ts` changes it; `history.ts` keeps the checkpoints in the folder's shadow repository.
  */
-import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CheckpointInfo, CheckpointRestoreResult } from '../../../code-protocol/tools.ts'
 import { fail } from '../errors.ts'
+import { lstatAt } from '../files/directory.ts'
 import { gitBinary } from '../git.ts'
 import { atOnce } from '../util/at-once.ts'
 import { logFailure } from '../util/log.ts'
@@ -121,7 +121,7 @@ export function restoreCheckpoint(workspace: Workspace, id: string): Promise<Che
 async function findHidden(shadow: ShadowRepository, undo: Checkpoint, changes: Change[]): Promise<Buffer[]> {
   const unseen: string[] = []
   await atOnce(64, changes.filter(({ now }) => !now), async ({ path }) => {
-    const isThere = await lstat(join(shadow.root, path)).then(() => true, () => false)
+    const isThere = await lstatAt(join(shadow.root, path)).then(() => true, () => false)
     if (isThere || !covers(undo, path)) unseen.push(path)
   })
   const { files, commands } = await learn(shadow, undo, unseen)

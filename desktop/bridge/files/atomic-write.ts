@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { constants } from 'node:fs'
-import { basename, dirname } from 'node:path'
-import { inDirectory, type Directory } from './directory.ts'
-import { hasCode, stateOf, stateOfNothing, type FileState } from './regular.ts'
+import { basename, dirname, join } from 'node:path'
+import { inDirectory, onEntry, openAt, unlinkAt } from './directory.ts'
+import { fileState, hasCode, stateOf, type FileState } from './regular.ts'
 
 const SUFFIX = '.vesk-tmp'
 const LONGEST_NAME = 255
@@ -18,27 +18,24 @@ const writing = new Set<string>()
  * Puts the whole content in place of the file at a real path, or leaves the file as it was. With
  * `expected`, only a file that is still in this state is replaced.
  */
-export function writeFileAtomic(
+export async function writeFileAtomic(
   path: string, content: Buffer | string, expected?: FileState, mode?: number,
 ): Promise<{ bytes: number; state: FileState }> {
   const bytes = typeof content === 'string' ? Buffer.from(content) : content
-  const name = basename(path)
+  const [directory, name] = [dirname(path), basename(path)]
   const temporary = temporaryName(name)
-  return inDirectory(dirname(path), async (directory) => {
-    writing.add(temporary)
-    try {
-      const state = await writeNew(directory, temporary, bytes, mode ?? await modeOf(directory, name))
-      const isExpected = expected === undefined || await directory.lstat(name).then(stateOf, stateOfNothing) === expected
-      if (!isExpected) throw new FileChangedError(path)
-      await directory.rename(temporary, name)
-      return { bytes: bytes.length, state }
-    } catch (error) {
-      await directory.unlink(temporary).catch(() => {})
-      throw error
-    } finally {
-      writing.delete(temporary)
-    }
-  })
+  writing.add(temporary)
+  try {
+    const state = await writeNew(join(directory, temporary), bytes, mode ?? await modeOf(path))
+    if (expected !== undefined && await fileState(path) !== expected) throw new FileChangedError(path)
+    await inDirectory(directory, ({ rename }, here) => rename(`${here}/${temporary}`, `${here}/${name}`))
+    return { bytes: bytes.length, state }
+  } catch (error) {
+    await unlinkAt(join(directory, temporary)).catch(() => {})
+    throw error
+  } finally {
+    writing.delete(temporary)
+  }
 }
 
 /** A file that a write is about to put in place. */
@@ -51,8 +48,8 @@ export function isLeftover(path: string): boolean {
   return isTemporary(path) && !writing.has(basename(path))
 }
 
-async function writeNew(directory: Directory, name: string, bytes: Buffer, mode?: number): Promise<FileState> {
-  const handle = await directory.open(name, constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL, mode ?? 0o644)
+async function writeNew(path: string, bytes: Buffer, mode?: number): Promise<FileState> {
+  const handle = await openAt(path, constants.O_WRONLY | constants.O_CREAT | constants.O_EXCL, mode ?? 0o644)
   try {
     await handle.writeFile(bytes)
     // The process's mask has cut the rights of the new file. Some disks know none.
@@ -65,11 +62,10 @@ async function writeNew(directory: Directory, name: string, bytes: Buffer, mode?
 }
 
 /** The rights to keep, or none for a new file. A file that the user protected stays as it is. */
-async function modeOf(directory: Directory, name: string): Promise<number | undefined> {
+async function modeOf(path: string): Promise<number | undefined> {
   try {
-    const { mode } = await directory.lstat(name)
-    await directory.access(name, constants.W_OK)
-    return Number(mode) & 0o777
+    const [{ mode }] = await onEntry(path, ({ lstat, access }, entry) => Promise.all([lstat(entry), access(entry, constants.W_OK)]))
+    return mode & 0o777
   } catch (error) {
     if (hasCode(error, 'ENOENT')) return undefined
     throw error

@@ -1,11 +1,13 @@
-import { basename, dirname } from 'node:path'
-import { inDirectory } from './directory.ts'
+import { dirname } from 'node:path'
+import { inDirectory, onEntry } from './directory.ts'
 import { hasCode } from './regular.ts'
 
-/** The directory at a real path, and those above it that are missing. */
+/** Sees to it that there is a directory at a real path, and all that lead there. */
 export async function makeDirectory(path: string): Promise<void> {
-  const make = () => inDirectory(dirname(path), (parent) => parent.mkdir(basename(path))).catch((error) => {
+  const make = () => onEntry(path, ({ mkdir }, entry) => mkdir(entry)).catch(async (error) => {
     if (!hasCode(error, 'EEXIST')) throw error
+    // Or something else is there.
+    await inDirectory(path, async () => {})
   })
   await make().catch(async (error) => {
     if (!hasCode(error, 'ENOENT')) throw error

@@ -1,6 +1,6 @@
 import fs, { constants, type BigIntStats } from 'node:fs'
-import { open, type FileHandle } from 'node:fs/promises'
-import { isAt, lstatAt, NO_LINKS } from './directory.ts'
+import type { FileHandle } from 'node:fs/promises'
+import { isAt, lstatAt, NO_LINKS, openAt } from './directory.ts'
 
 export interface OpenFile { handle: FileHandle; stats: BigIntStats }
 
@@ -11,7 +11,7 @@ export interface OpenFile { handle: FileHandle; stats: BigIntStats }
 export async function openRegularFile(path: string): Promise<OpenFile | undefined> {
   let handle: FileHandle
   try {
-    handle = await open(path, constants.O_RDONLY | constants.O_NONBLOCK | NO_LINKS)
+    handle = await openAt(path, constants.O_RDONLY | constants.O_NONBLOCK)
   } catch (error) {
     // A socket, and a link.
     if (hasCode(error, 'ENXIO', 'ELOOP')) return undefined
@@ -19,7 +19,7 @@ export async function openRegularFile(path: string): Promise<OpenFile | undefine
   }
   try {
     const stats = await handle.stat({ bigint: true })
-    if (stats.isFile() && isAt(handle.fd, path)) return { handle, stats }
+    if (stats.isFile()) return { handle, stats }
   } catch (error) {
     await handle.close()
     throw error
@@ -88,14 +88,13 @@ export function stateOf(stats: BigIntStats): FileState {
   return `${stats.ino}:${stats.size}:${stats.mtimeNs}`
 }
 
-export function fileState(path: string): Promise<FileState> {
-  return lstatAt(path).then(stateOf, stateOfNothing)
-}
-
-/** Handles the error of a file that isn't there. */
-export function stateOfNothing(error: unknown): FileState {
-  if (hasCode(error, 'ENOENT', 'ENOTDIR')) return ''
-  throw error
+export async function fileState(path: string): Promise<FileState> {
+  try {
+    return stateOf(await lstatAt(path))
+  } catch (error) {
+    if (hasCode(error, 'ENOENT', 'ENOTDIR')) return ''
+    throw error
+  }
 }
 
 export function hasCode(error: unknown, ...codes: string[]): boolean {

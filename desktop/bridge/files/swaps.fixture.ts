@@ -5,7 +5,7 @@ import { mkdtemp, readdir, realpath, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type { ToolName } from '../../../code-protocol/tools.ts'
+import type { CheckpointRestoreResult, ToolName } from '../../../code-protocol/tools.ts'
 import { inTurn } from '../checkpoints/queue.ts'
 import { ensureTurnCheckpoint } from '../checkpoints/store.ts'
 import { dispatchTool } from '../dispatcher.ts'
@@ -47,11 +47,16 @@ export async function playSwaps(calls: number, seed: number): Promise<SwapsRepor
     const random = randomFrom(seed)
     const input = Buffer.from('saved')
 
+    // There and back.
+    const turn = 'turn:chat:1'
+    let next = turn
     const play = async ([tool, params]: Call) => {
+      if (tool === 'checkpoint_restore') params = { id: next }
       const { result, blob } = await dispatchTool(tool, params, 'full', workspace, signal, { input }).catch((error: Error) => {
         return { result: error instanceof ToolFailure ? undefined : error.message, blob: undefined }
       })
       if (result) answered++
+      if (tool === 'checkpoint_restore') next = next === turn && result ? (result as CheckpointRestoreResult).undoId : turn
       const text = JSON.stringify(result ?? null)
       if (text.includes(FOREIGN) || text.includes(`"size":${FOREIGN_BYTES}`) || blob?.includes(FOREIGN)) {
         faults.push(`${tool} ${JSON.stringify(params)} gave away ${text.slice(0, 200)}`)
@@ -99,7 +104,7 @@ function anyCall(random: () => number, input: Buffer): Call {
     ['find_files', { glob: '*.txt' }],
   ]
   // These take far longer.
-  const rare: Call[] = [['search_files', { pattern: FOREIGN.toLowerCase() }], ['checkpoint_restore', { id: 'turn:chat:1' }]]
+  const rare: Call[] = [['search_files', { pattern: FOREIGN.toLowerCase() }], ['checkpoint_restore', {}]]
   return one(random() < 0.02 ? rare : common)
 }
 

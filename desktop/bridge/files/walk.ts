@@ -6,7 +6,7 @@ import { isInside } from '../security/inside.ts'
 import { isOwnData } from '../security/own-data.ts'
 import { Breath } from '../util/breath.ts'
 import type { Workspace } from '../workspace.ts'
-import { inDirectory } from './directory.ts'
+import { readdirAt } from './directory.ts'
 
 export interface WalkEntry {
   rel: string
@@ -79,7 +79,7 @@ async function isHidden({ root, ignore }: Workspace, rel: string, isDir: boolean
 }
 
 async function readDirectory(path: string): Promise<Dirent[]> {
-  const entries = await inDirectory(path, (directory) => directory.readdir()).catch(() => [])
+  const entries = await readdirAt(path).catch(() => [])
   return entries.sort((one, other) => byName.compare(one.name, other.name))
 }
 

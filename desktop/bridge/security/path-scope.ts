@@ -57,8 +57,3 @@ export async function realpathAllowingMissing(abs: string): Promise<{ real: stri
     missing.unshift(relative(dirname(path), path))
   }
 }
-
-/** False when a link on the way would lead to another place, even out of the folder. */
-export async function hasOwnParent(abs: string): Promise<boolean> {
-  return (await realpathAllowingMissing(dirname(abs))).real === dirname(abs)
-}

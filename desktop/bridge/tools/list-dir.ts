@@ -24,12 +24,12 @@ export const listDir: RunTool<'list_dir'> = async ({ path, depth }, { workspace,
 
 /** The entries of one directory. */
 async function describe([path, entries]: [string, WalkEntry[]]): Promise<ListDirResult['entries']> {
-  const found = await inDirectory(path, (directory) => {
-    return Promise.all(entries.map(({ abs }) => directory.lstat(basename(abs)).catch(() => undefined)))
+  const found = await inDirectory(path, ({ lstat }, here) => {
+    return Promise.all(entries.map(({ abs }) => lstat(`${here}/${basename(abs)}`).catch(() => undefined)))
   }).catch(() => [])
   return entries.map(({ rel, type }, index) => {
     const stats = found[index]
     if (!stats) return { path: rel, type }
-    return { path: rel, type, ...(type === 'file' && { size: Number(stats.size) }), mtime: Number(stats.mtimeMs) }
+    return { path: rel, type, ...(type === 'file' && { size: stats.size }), mtime: Math.trunc(stats.mtimeMs) }
   })
 }
