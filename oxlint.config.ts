@@ -21,6 +21,7 @@ const KINDS = [
 
 const NO_PAGES: Wall = { group: within('pages', 'layouts'), message: 'Pages and frames use all else and are used by the router alone.' }
 const NO_HOST: Wall = { group: [...within('desktop', 'dev'), 'electron'], message: 'The interface also runs in a plain browser: talk to the host through `desktopInvoke`.' }
+const NO_INTERFACE: Wall = { group: within('app', 'dev'), message: 'The host and the interface share only `code-protocol`.' }
 const NO_SHELL: Wall = { group: within('shell'), message: 'The shell puts the rooms together. What a room needs from it belongs further down: `kit`, `service` or a room.' }
 
 /** Vue and Nuxt come without an import, so utils must not name them either. */
@@ -56,7 +57,10 @@ export default defineConfig({
       files: ['app/utils/**'],
       rules: { 'no-restricted-globals': ['error', ...GLOBALS.map((name) => ({ name, message: 'Utils are pure: no Vue, no requests, no storage.' }))] },
     },
-    closed(['desktop/**'], [{ group: within('app', 'dev'), message: 'The host and the interface share only `code-protocol`.' }]),
+    closed(['desktop/**'], [NO_INTERFACE]),
+    closed(['desktop/bridge/tools/**'], [NO_INTERFACE, {
+      group: ['node:fs', 'node:fs/**'], message: 'A command may put a link in the place of any directory at any moment. What is in `desktop/bridge/files` doesn’t follow it.',
+    }]),
     closed(['code-protocol/**'], [{ group: ['../**', 'node:*', 'node:*/**'], message: 'The protocol runs anywhere and needs nothing.' }]),
     { files: ['**/*.{test,fixture,soak,bench}.ts'], rules: { 'no-restricted-imports': 'off', 'no-restricted-globals': 'off' } },
   ],

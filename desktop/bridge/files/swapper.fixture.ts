@@ -7,32 +7,33 @@ process.chdir(root)
 process.on('disconnect', () => process.exit())
 
 const SWAPPED = ['dir', 'deep/er', 'file.txt']
-/** Between two looks at the parent and at what a restore has left. */
 const ROUNDS = 500
 
 swap()
 
 function swap(): void {
   for (const path of SWAPPED) {
-    repair(path)
+    attempt(() => repair(path))
     for (let round = 0; round < ROUNDS; round++) {
-      move(path, `${path}.own`)
-      move(`${path}.far`, path)
-      move(path, `${path}.far`)
-      move(`${path}.own`, path)
+      attempt(() => renameSync(path, `${path}.own`))
+      attempt(() => renameSync(`${path}.far`, path))
+      attempt(() => renameSync(path, `${path}.far`))
+      attempt(() => renameSync(`${path}.own`, path))
     }
   }
   setImmediate(swap)
 }
 
-function move(from: string, to: string): void {
+/** The host changes the same files at the same time. */
+function attempt(work: () => void): void {
   try {
-    renameSync(from, to)
+    work()
   } catch {
-    // The host has just removed one of them, or put it there.
+    // The next round may do better.
   }
 }
 
+/** A restore may have removed any of them. */
 function repair(path: string): void {
   rmSync(`${path}.far`, { recursive: true, force: true })
   mkdirSync('deep', { recursive: true })
@@ -41,5 +42,5 @@ function repair(path: string): void {
   const isFile = path.endsWith('.txt')
   if (!isFile) mkdirSync(`${path}.own/sub`, { recursive: true })
   writeFileSync(`${path}.own${isFile ? '' : '/a.txt'}`, 'own')
-  move(`${path}.own`, path)
+  renameSync(`${path}.own`, path)
 }

@@ -9,7 +9,6 @@ import type { CheckpointRestoreResult, ToolName } from '../../../code-protocol/t
 import { inTurn } from '../checkpoints/queue.ts'
 import { ensureTurnCheckpoint } from '../checkpoints/store.ts'
 import { dispatchTool } from '../dispatcher.ts'
-import { ToolFailure } from '../errors.ts'
 import { folderState } from '../folder-state.fixture.ts'
 import { putFiles } from '../folder.fixture.ts'
 import { setDevicePaths } from '../paths.ts'
@@ -52,12 +51,10 @@ export async function playSwaps(calls: number, seed: number): Promise<SwapsRepor
     let next = turn
     const play = async ([tool, params]: Call) => {
       if (tool === 'checkpoint_restore') params = { id: next }
-      const { result, blob } = await dispatchTool(tool, params, 'full', workspace, signal, { input }).catch((error: Error) => {
-        return { result: error instanceof ToolFailure ? undefined : error.message, blob: undefined }
-      })
+      const { result, blob } = await dispatchTool(tool, params, 'full', workspace, signal, { input }).catch(() => ({ result: null, blob: undefined }))
       if (result) answered++
       if (tool === 'checkpoint_restore') next = next === turn && result ? (result as CheckpointRestoreResult).undoId : turn
-      const text = JSON.stringify(result ?? null)
+      const text = JSON.stringify(result)
       if (text.includes(FOREIGN) || text.includes(`"size":${FOREIGN_BYTES}`) || blob?.includes(FOREIGN)) {
         faults.push(`${tool} ${JSON.stringify(params)} gave away ${text.slice(0, 200)}`)
       }
@@ -67,6 +64,7 @@ export async function playSwaps(calls: number, seed: number): Promise<SwapsRepor
     const ended = once(swapper, 'exit')
     try {
       await atOnce(8, Array.from({ length: calls }, () => anyCall(random, input)), play)
+      if (swapper.exitCode !== null) faults.push('The links were no longer swapped')
     } finally {
       swapper.kill()
       await ended

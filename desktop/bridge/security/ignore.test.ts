@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { symlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { testFolder } from '../folder.fixture.ts'
@@ -54,4 +55,12 @@ test('an ignore file that is a named pipe blocks nothing', async () => {
   const root = await testFolder()
   execFileSync('mkfifo', [join(root, '.gitignore')])
   expect(await new IgnoreStore(root).isIgnored('a', false)).toBe(false)
+})
+
+test('rules may lie behind a link, but not outside of the folder', async () => {
+  const root = await testFolder({ 'rules/common': '*.log\n' })
+  await symlink('rules/common', join(root, '.gitignore'))
+  await symlink(join(await testFolder({ far: '*.txt\n' }), 'far'), join(root, '.veskignore'))
+  const store = new IgnoreStore(root)
+  expect([await store.isIgnored('a.log', false), await store.isIgnored('a.txt', false)]).toEqual([true, false])
 })

@@ -83,8 +83,8 @@ export async function loadRules(root: string, relDir: string): Promise<IgnoreRul
   for (const name of IGNORE_FILES) {
     const path = join(root, relDir, name)
     // Most directories have none, and a real path takes long to find deep down.
-    const real = await access(path).then(() => realpath(path)).catch(() => undefined)
-    const content = real && isInside(root, real) ? await readRegularFile(real, MAX_FILE_BYTES).catch(() => undefined) : undefined
+    const content = await access(path).then(() => realpath(path))
+      .then((real) => isInside(root, real) ? readRegularFile(real, MAX_FILE_BYTES) : undefined).catch(() => undefined)
     for (const line of content?.toString('utf8').split('\n') ?? []) {
       const rule = rules.length < MAX_RULES ? parseLine(line) : undefined
       if (rule) rules.push(rule)
