@@ -103,7 +103,7 @@ function anyCall(random: () => number, input: Buffer): Call {
   ]
   // These take far longer.
   const rare: Call[] = [['search_files', { pattern: FOREIGN.toLowerCase() }], ['checkpoint_restore', {}]]
-  return one(random() < 0.02 ? rare : common)
+  return one(random() < 0.01 ? rare : common)
 }
 
 /** Directories too. */
