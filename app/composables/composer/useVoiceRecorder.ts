@@ -1,14 +1,5 @@
 import { type Microphone, openMicrophone } from '~/composables/composer/microphone'
-
-export interface VoiceRecording {
-  blob: Blob
-  /** Plays it; whoever takes the recording revokes it. */
-  url: string
-  /** In seconds. */
-  duration: number
-  /** How loud it was, from 0 to 1, each 70 ms. */
-  levels: number[]
-}
+import type { ComposerVoice } from '~/utils/composer/payload'
 
 const SAMPLE_EVERY = 70
 const RISE = 0.5
@@ -70,7 +61,7 @@ export function useVoiceRecorder() {
   }
 
   /** Nothing if nothing is being recorded, or if it's cancelled meanwhile. */
-  async function stop(): Promise<VoiceRecording | null> {
+  async function stop(): Promise<ComposerVoice | null> {
     if (!microphone || !recording.value) return null
     const mine = turn
     recording.value = false
