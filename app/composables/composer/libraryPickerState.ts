@@ -6,6 +6,6 @@ export const libraryPickerState = shallowReactive({
   mimes: [] as string[],
   /** Ids of the files that stand in the message box. */
   attached: [] as (number | string)[],
-  /** Puts a file into the message box, or takes it out. */
+  /** Puts a file into the message box, or takes it out. Without it there is no library: the chat's model reads no files. */
   toggle: undefined as ((file: StoredFile) => void) | undefined,
 })
