@@ -16,6 +16,7 @@ export default defineConfig({
     locale: 'ru-RU',
     timezoneId: 'Europe/Moscow',
     viewport: { width: 1280, height: 800 },
-    launchOptions: { executablePath: chromiumPath() },
+    // Its microphone says beep, and nobody has to allow it.
+    launchOptions: { executablePath: chromiumPath(), args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'] },
   },
 })

@@ -14,6 +14,8 @@ export const screens: Screen[] = [
   { name: 'controls', path: '/dev/kit', prepare: showWholePage },
   { name: 'controls-menu', path: '/dev/kit', prepare: (page) => show(page, () => page.getByRole('button', { name: 'Меню', exact: true }).click()) },
   { name: 'controls-dialog', path: '/dev/kit', prepare: (page) => show(page, () => page.getByRole('button', { name: 'Переименовать' }).click()) },
+  { name: 'attachments', path: '/dev/attachments' },
+  { name: 'attachments-menu', path: '/dev/attachments', prepare: (page) => show(page, () => page.locator('.attach button').click()) },
   { name: 'chat-new', path: '/' },
   { name: 'chat-answered', path: '/', prepare: (page) => ask(page, 'Как лучше начать утро?', '.katex') },
   { name: 'chat-permission', path: '/', prepare: (page) => ask(page, 'Change the file please, ask for permission', 'main h2') },

@@ -1,6 +1,7 @@
 /** What opens on a press. Its panel is fetched by the first opening. */
 export const ActionMenu = popup('ActionMenu')
 export const DialogWindow = popup('DialogWindow')
+export const PopupCard = popup('PopupCard')
 
 type Panels = typeof import('~/components/kit/panels')
 

@@ -17,16 +17,21 @@ export function popupPlacement(open: Readonly<Ref<boolean>>, anchor: Readonly<Re
 
   watch(open, (isOpen) => {
     if (!isOpen || !anchor.value) return
-    const { top, bottom } = anchor.value.getBoundingClientRect()
-    const [above, beneath] = [top - EDGE, innerHeight - bottom - EDGE]
+    const { above, beneath, isBelow } = measureRoom(anchor.value, wanted)
     sheet.value = innerWidth < SHEET_BELOW
-    below.value = above < wanted && beneath > above
-    height.value = Math.max(LOWEST, (below.value ? beneath : above) - GAP)
+    below.value = isBelow
+    height.value = Math.max(LOWEST, (isBelow ? beneath : above) - GAP)
   })
 
   /** `--dir`: the way its opening animation goes. */
   const place = computed(() => ({ sheet: sheet.value, style: sheet.value ? SHEET : besideAnchor(below.value, height.value) }))
   return { below, sheet, place }
+}
+
+export function measureRoom(anchor: Element, wanted: number): { above: number; beneath: number; isBelow: boolean } {
+  const { top, bottom } = anchor.getBoundingClientRect()
+  const [above, beneath] = [top - EDGE, innerHeight - bottom - EDGE]
+  return { above, beneath, isBelow: above < wanted && beneath > above }
 }
 
 const SHEET: CSSProperties = {

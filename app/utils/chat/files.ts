@@ -3,6 +3,7 @@ import type { DocumentPart, ImagePart, MessagePart, SearchContent, SearchImage, 
 import { aspectFromSize, type MediaAspect } from '~/utils/files/aspect'
 import { isInlineImageMime } from '~/utils/files/image-address'
 import type { ArtifactRef } from '~/utils/files/preview-document'
+import type { StoredFile } from '~/utils/files/remote-file'
 
 /** How a stored file shows in a message; documents only where they are asked for. */
 export function partFromFile(file: ServerFile, withDocuments: boolean): ImagePart | VideoPart | DocumentPart | undefined {
@@ -12,9 +13,15 @@ export function partFromFile(file: ServerFile, withDocuments: boolean): ImagePar
   // A film stays a film, also when it comes with a preview picture.
   if (mime.startsWith('video/')) return { type: 'video', video: { ...common, mime_type: mime } }
   if (isInlineImageMime(mime, file.preview)) return imagePart(file, { ...common, type: mime.slice('image/'.length) })
-  if (!withDocuments) return undefined
-  const artifact = artifactOf(file)
-  return { type: 'document', document: { ...common, size: file.size ?? 0, mime_type: mime, ...(artifact && { artifact }) } }
+  return withDocuments ? documentPart(file, { ...common, mime_type: mime }) : undefined
+}
+
+/** A file in the user's own message, where the service takes pictures and documents; a film is one of these. */
+export function attachmentPart(file: StoredFile): ImagePart | DocumentPart {
+  const { name, url, mime_type: mime } = file
+  const common = { id: numericId(file.id), name, url }
+  const isPicture = mime.startsWith('image/') && isInlineImageMime(mime, file.preview)
+  return isPicture ? imagePart(file, { ...common, type: mime.slice('image/'.length) }) : documentPart(file, { ...common, mime_type: mime })
 }
 
 export interface ToolFileOptions { aspect?: MediaAspect; prompt?: string; withDocuments?: boolean; keepViewed?: boolean; saved?: boolean }
@@ -70,6 +77,11 @@ function imagePart(file: ServerFile, image: ImagePart['image']): ImagePart {
   if (artifact) image.artifact = { path: artifact.path, version: artifact.version }
   const aspect = aspectFromSize(file.width, file.height)
   return { type: 'image', image, ...(aspect && { image_aspect: aspect }) }
+}
+
+function documentPart(file: ServerFile, document: Omit<DocumentPart['document'], 'size'>): DocumentPart {
+  const artifact = artifactOf(file)
+  return { type: 'document', document: { ...document, size: file.size ?? 0, ...(artifact && { artifact }) } }
 }
 
 function artifactOf({ artifact }: ServerFile): ArtifactRef | undefined {

@@ -1,4 +1,5 @@
 import type { ChatMessage, MessagePart } from '~/utils/chat/records'
+import type { ComposerVoice } from '~/utils/composer/payload'
 import type { DocumentKind } from '~/utils/files/document-kind'
 import type { ArtifactRef } from '~/utils/files/preview-document'
 
@@ -24,7 +25,7 @@ export interface FeedQuestion {
   role: 'user'
   text: string
   files: File[]
-  voice: { blob: Blob; url: string; duration: number; levels: number[] } | null
+  voice: ComposerVoice | null
   transcribing: boolean
   origin: ChatMessage
   /** Neighbours are questions, too: the answers between them said nothing. */

@@ -45,3 +45,9 @@ export function documentBadge(name: string, kind: DocumentKind | 'app'): string 
   const extension = kind === 'code' || kind === 'other' ? /\.([a-z0-9]{1,5})$/i.exec(name)?.[1] : undefined
   return extension?.toUpperCase() ?? DOCUMENT_BADGES[kind].label
 }
+
+/** Colour and letters of a file's tile. */
+export function documentTile(name: string, mime?: string): { ink: string; letters: string } {
+  const kind = documentKind(name, mime)
+  return { ink: DOCUMENT_BADGES[kind].ink, letters: documentBadge(name, kind) }
+}

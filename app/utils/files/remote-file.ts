@@ -5,6 +5,20 @@ export type RemoteFile = File & { readonly remoteUrl: string; readonly previewUr
 
 export interface RemoteFileRecord { name: string; mime?: string; size?: number; url: string; previewUrl?: string | null; fileId?: string | number | null }
 
+/** A file that the user has uploaded, as the service tells of it. */
+export interface StoredFile {
+  id: number | string
+  name: string
+  mime_type: string
+  /** In bytes. */
+  size: number
+  url: string
+  preview?: { url: string } | null
+  width?: number
+  height?: number
+  created_at?: string
+}
+
 const placeholders = new Map<string, RemoteFile>()
 const localAddresses = new WeakMap<File, string>()
 
@@ -17,6 +31,10 @@ export function remoteFilePlaceholder({ name, mime, size = 0, url, previewUrl, f
   }) as RemoteFile
   placeholders.set(url, file)
   return file
+}
+
+export function storedFilePlaceholder({ id: fileId, name, mime_type: mime, size, url, preview }: StoredFile): RemoteFile {
+  return remoteFilePlaceholder({ name, mime, size, url, previewUrl: preview?.url, fileId })
 }
 
 export function isRemoteFilePlaceholder(file: Blob): file is RemoteFile {
