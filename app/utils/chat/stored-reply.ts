@@ -1,10 +1,7 @@
 import type { ChatMessage, ChatTurn } from '~/utils/chat/records'
-import { messageText, replaceContent, settleReply } from '~/utils/chat/reply'
+import { appendText, messageText, ownText, reopenReply, replaceContent, settleReply } from '~/utils/chat/reply'
 import { isTurnRunning, turnsToMessages } from '~/utils/chat/turns'
 import { isChatEventText } from '~/utils/chat/chat-event'
-
-/** What was put after a reply's own words to tell why it ended. */
-const ENDING = / \[[^\]]*\]$/
 
 /** The question that a reply answers. */
 export function questionOf(messages: ChatMessage[], reply: ChatMessage): ChatMessage | undefined {
@@ -42,42 +39,47 @@ export function identifyReplies(messages: ChatMessage[], turns: ChatTurn[]): Map
 }
 
 /** A question and its reply belong to one turn. */
-export function noteTurn(messages: ChatMessage[], reply: ChatMessage, id: number): void {
-  reply.turnId ??= id
+export function noteTurn(messages: ChatMessage[], reply: ChatMessage, id: number | undefined): void {
+  reply.turnId = id
+  reply.unsent = undefined
   const question = questionOf(messages, reply)
-  if (question) question.turnId ??= id
+  if (question) question.turnId = id
 }
 
-/** Gives a reply what the service has stored of it. A turn that still runs leaves it streaming. */
-export function takeStoredReply(messages: ChatMessage[], reply: ChatMessage, turn: ChatTurn, now: string): void {
+/** Lets a reply show what the service has stored of it. Where the turn still runs, its stream brings the words. */
+export function takeStoredReply(reply: ChatMessage, turn: ChatTurn, now: string): void {
+  if (isTurnRunning(turn)) {
+    if (!reply.streaming) reopenReply(reply)
+    return
+  }
   const stored = turnsToMessages([turn]).at(-1)!
-  const interrupted = Boolean(turn.permission_requests?.length)
-  const isWhole = interrupted || (turn.status === 'completed' && stored.content.length > 0)
-  // Of a turn that was cut the service may have stored less than has already been read here.
-  if (isWhole || messageText(stored).length >= messageText(reply).replace(ENDING, '').length) replaceContent(reply.content, stored.content)
-  if (isStillRunning(turn)) Object.assign(reply, { streaming: true, time: undefined })
-  else settleReply(reply, stored.time ?? now)
+  if (saysTheSame(reply, stored)) return
 
-  const { contextLimited, balanceLimited, refusal, rateable, feedback } = stored
+  const { contextLimited, balanceLimited, refusal, rateable, feedback, interrupted = false } = stored
+  // Of a turn that was cut the service may have stored less than has already been read here.
+  if (isWhole(turn) || messageText(stored).length >= ownText(reply).length) {
+    if (reply.ending && !isWhole(turn)) appendText(stored.content, reply.ending)
+    else reply.ending = undefined
+    replaceContent(reply.content, stored.content)
+  }
+  settleReply(reply, stored.time ?? now)
   Object.assign(reply, { contextLimited, balanceLimited, refusal, rateable, feedback, interrupted, variant: 'primary', limit: undefined })
   reply.retryable = !interrupted && stored.retryable
   reply.continuable = !interrupted && stored.continuable
   reply.traceId = stored.traceId ?? reply.traceId
   reply.chatEvent = stored.chatEvent ?? reply.chatEvent
-  noteTurn(messages, reply, turn.id)
 }
 
-/** A turn that waits for a permission has stopped, whatever its status says. */
-export function isStillRunning(turn: ChatTurn): boolean {
-  return isTurnRunning(turn) && !turn.permission_requests?.length
+/** All that the reply has to say so far is stored. */
+function isWhole(turn: ChatTurn): boolean {
+  return Boolean(turn.permission_requests?.length) || (turn.status === 'completed' && Boolean(turn.output?.length))
 }
 
-/** Whether a finished reply shows something else than the service has. */
-export function differsFromStored(reply: ChatMessage, turn: ChatTurn): boolean {
-  if (isStillRunning(turn) || Boolean(reply.interrupted) !== Boolean(turn.permission_requests?.length)) return true
-  if (turn.status !== 'completed') return false
-  const stored = turnsToMessages([turn]).at(-1)!
-  return reply.variant !== 'primary' || Boolean(reply.retryable) !== Boolean(stored.retryable) || messageText(stored, '') !== messageText(reply, '')
+/** A finished reply that says the same is left alone, so that it doesn't render again. */
+function saysTheSame(reply: ChatMessage, stored: ChatMessage): boolean {
+  return !reply.streaming && reply.variant === 'primary'
+    && Boolean(reply.interrupted) === Boolean(stored.interrupted) && Boolean(reply.retryable) === Boolean(stored.retryable)
+    && ownText(reply) === messageText(stored) && reply.content.length === stored.content.length
 }
 
 /** Whether a turn was opened by this question; spaces don't count, and a compaction has none. */

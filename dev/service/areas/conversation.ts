@@ -69,9 +69,10 @@ export default {
       service.push(`chat.${params.id}`, 'turn.streaming')
       return stream
     },
-    'POST /chats/:id/stop': ({ service, params }) => {
+    'POST /chats/:id/stop': async ({ service, params }) => {
       const run = runs(service).get(chatOf(service, params.id).id)
       run?.stop(STOPPED)
+      await run?.over
       return { continuable: Boolean(run) }
     },
     'POST /chats/:id/inject': ({ service, params, body }) => {
@@ -134,7 +135,7 @@ async function perform(service: Service, chat: Chat, run: Run, script: Script): 
   const { turn } = run
   let ended: Ended | undefined
   try {
-    await script(run, { service, chat })
+    await Promise.race([script(run, { service, chat }), run.whenStopped()])
     await run.takeInjected()
   } catch (error) {
     if (error instanceof Ended) ended = error

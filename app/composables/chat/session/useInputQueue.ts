@@ -7,6 +7,8 @@ import type { QueuedInput } from '~/utils/chat/records'
 /** Texts that the user adds while a reply runs, until each has found its place. */
 export function useInputQueue({ chat, stream, messages, toast, t }: SessionScene, { mode, sending, sendHint }: ReturnType<typeof useSending>, { returnToInput }: ReturnType<typeof useComposerReturn>, list: ReturnType<typeof useStickToBottom>) {
   const hasQueue = () => Boolean(stream.queuedInputs.value[chat.id]?.length)
+  let hasLeft = false
+  onScopeDispose(() => { hasLeft = true })
   const injectAvailable = computed(() => mode.value === 'stop' && !sending.value && Boolean(lastReply(messages.value)?.streaming))
 
   async function injectMessage(text: string): Promise<void> {
@@ -21,17 +23,21 @@ export function useInputQueue({ chat, stream, messages, toast, t }: SessionScene
   }
 
   /** The reply has ended without these texts: they become the next question, or go back where they can be changed. */
-  function settleQueue() {
+  async function settleQueue(): Promise<void> {
     const reply = lastReply(messages.value)
     const isWaiting = reply?.interrupted && !reply.retryable && stream.pendingPermissions.value[chat.id]
     if (!hasQueue() || isWaiting) return
-    const text = joined(stream.takeQueuedInputs(chat.id))
-    if (reply?.retryable || reply?.interrupted) returnToInput(text)
-    else void sendHint(text)
+    const inputs = await stream.unusedInputs(chat.id)
+    if (hasLeft || !inputs.length) return
+    stream.forget(chat.id, inputs.map(({ id }) => id))
+    // By now another reply may run.
+    if (mode.value === 'stop') void injectMessage(joined(inputs))
+    else if (reply?.retryable || reply?.interrupted) returnToInput(joined(inputs))
+    else void sendHint(joined(inputs))
   }
 
   watch(mode, (next) => {
-    if (next === 'send') settleQueue()
+    if (next === 'send') void settleQueue()
     else if (hasQueue()) void stream.reinjectQueued(chat.id)
   })
 

@@ -7,6 +7,11 @@ const ATTEMPT_WAITS = [0, 700, 2000, 5000]
 /** Texts that the user adds while a reply runs: each stays in the queue until it has become part of the reply. */
 export function createInputQueue({ service, shared, clock }: Pick<StreamDependencies, 'service' | 'shared' | 'clock'>) {
   const redelivering = new Set<string>()
+  /** Chats whose reply is over: their texts are counted, so none may set out. */
+  const settling = new Set<string>()
+  const underway = new Map<string, Promise<unknown>>()
+  /** Texts that the service has taken, or may have. */
+  const taken = new Set<string>()
   const queueOf = (chat: string) => shared.queuedInputs.get(chat) ?? []
 
   function setQueue(chat: string, inputs: QueuedInput[]) {
@@ -21,14 +26,38 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
   async function deliver(chat: string, input: QueuedInput): Promise<void> {
     for (const wait of ATTEMPT_WAITS) {
       if (wait) await clock.sleep(wait)
-      if (!queueOf(chat).some(({ id }) => id === input.id)) return
-      try {
-        const { status } = await service.post(chat, 'inject', input)
-        if (status === 202) return
-        if (status !== 409) return console.warn('[useVeskStream] inject not accepted:', status)
-      } catch (error) {
-        return console.warn('[useVeskStream] inject error:', error)
-      }
+      if (settling.has(chat) || !queueOf(chat).some(({ id }) => id === input.id)) return
+      const attempt = offer(chat, input)
+      underway.set(input.id, attempt)
+      if (await attempt !== 409) return
+    }
+  }
+
+  async function offer(chat: string, input: QueuedInput): Promise<number | undefined> {
+    try {
+      const { status } = await service.post(chat, 'inject', input)
+      if (status === 202 || status >= 500) taken.add(input.id)
+      if (status !== 202 && status !== 409) console.warn('[useVeskStream] inject not accepted:', status)
+      return status
+    } catch (error) {
+      taken.add(input.id)
+      console.warn('[useVeskStream] inject error:', error)
+      return undefined
+    }
+  }
+
+  /** Asks the service for texts that it hasn't used yet; nothing when it can't be asked. */
+  async function askBack(chat: string, inputs: QueuedInput[]): Promise<QueuedInput[] | undefined> {
+    if (!inputs.length) return []
+    try {
+      const response = await service.post(chat, 'inject/withdraw', { ids: inputs.map(({ id }) => id) })
+      if (response.status === 409) return inputs
+      if (!response.ok) return undefined
+      const { withdrawn } = await response.json() as { withdrawn: string[] }
+      return inputs.filter(({ id }) => withdrawn.includes(id))
+    } catch (error) {
+      console.warn('[useVeskStream] withdraw error:', error)
+      return undefined
     }
   }
 
@@ -48,6 +77,23 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
       return queue
     },
 
+    /**
+     * Once the reply is over: the texts that have surely not become part of it, nor will of the next one. A text that is
+     * on its way just now could still get there.
+     */
+    async unusedInputs(chat: string): Promise<QueuedInput[]> {
+      settling.add(chat)
+      await Promise.all(queueOf(chat).map(({ id }) => underway.get(id)))
+      let back: QueuedInput[] | undefined
+      for (const wait of ATTEMPT_WAITS) {
+        if (wait) await clock.sleep(wait)
+        back = await askBack(chat, queueOf(chat).filter(({ id }) => taken.has(id)))
+        if (back) break
+      }
+      settling.delete(chat)
+      return queueOf(chat).filter((input) => !taken.has(input.id) || back?.some(({ id }) => id === input.id))
+    },
+
     async reinjectQueued(chat: string): Promise<void> {
       if (redelivering.has(chat)) return
       redelivering.add(chat)
@@ -60,19 +106,9 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
 
     /** Gives back what the service hasn't used yet; nothing when it can't be asked. */
     async withdrawQueued(chat: string): Promise<QueuedInput[] | undefined> {
-      const queue = queueOf(chat)
-      if (!queue.length) return []
-      const ids = queue.map(({ id }) => id)
-      try {
-        const response = await service.post(chat, 'inject/withdraw', { ids })
-        if (!response.ok && response.status !== 409) return undefined
-        const withdrawn = response.status === 409 ? ids : ((await response.json()) as { withdrawn: string[] }).withdrawn
-        forget(chat, withdrawn)
-        return queue.filter(({ id }) => withdrawn.includes(id))
-      } catch (error) {
-        console.warn('[useVeskStream] withdraw error:', error)
-        return undefined
-      }
+      const withdrawn = await askBack(chat, queueOf(chat))
+      forget(chat, (withdrawn ?? []).map(({ id }) => id))
+      return withdrawn
     },
   }
 }
