@@ -33,7 +33,7 @@ test('a message that arrived is not sent again, however early its author tries a
   // Whether it arrived can't be known yet, also not while its author tries again.
   service.reply('GET /chats/:id/turns', 502, {}, {}, 3)
   await ask(page, 'Дошло?')
-  await expect(page.getByText('Не удалось отправить сообщение')).toBeVisible()
+  await expect(page.getByText('Сервис временно недоступен')).toBeVisible()
   await page.getByRole('button', { name: 'Повторить' }).click()
   await expect(answers(page)).toHaveText(['Ответ.'])
   await expect.poll(() => chatOf(service, chat).turns.length).toBe(1)

@@ -25,7 +25,7 @@ export interface Controls {
   reply(call: string, status: number, body?: unknown, headers?: Record<string, string>, times?: number): void
   /** The connection ends without an answer: the call never arrived. */
   drop(call: string, times?: number): void
-  /** The call arrives and is carried out, but its answer is lost. */
+  /** The call is carried out, but its answer is lost, and a gateway speaks up. (After a mere break the browser would send it again by itself.) */
   lose(call: string, times?: number): void
   /** The connection breaks after so many bytes of the answer's body. */
   cut(call: string, afterBytes: number, times?: number): void

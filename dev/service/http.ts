@@ -48,7 +48,7 @@ export function createAnswering(service: Service, areas: Area[], meet: (asked: A
     if (stall !== undefined) endAfter(response, stall, () => {})
     if (slow) await wait(slow)
     const result = reply ?? await handle(sides[side], asked, call)
-    if (lose) return void request.socket.destroy()
+    if (lose) return void response.writeHead(504).end()
     if (delay) await wait(delay)
     held?.ready()
     await held?.released

@@ -109,7 +109,10 @@ export function createStreamClient(dependencies: StreamDependencies) {
     const reply = replyOf(chat)
     if (!reply || !await mayAskAgain(chat, reply)) return
     reply.content = []
-    if (reply.unsent && shared.doubted.get(chat)) return showFailure(chat, reply, { status: 0 })
+    if (reply.unsent && shared.doubted.get(chat)) {
+      showFailure(chat, reply, { status: 0 })
+      return reader.reconnect(chat)
+    }
     if (reply.unsent) return sendBody(chat, { ...reply.unsent, ...ids })
     await request(chat, reply, 'messages', messageBody({ retry: true, ...ids }), (failure) => showFailure(chat, reply, failure))
   }
