@@ -1,7 +1,6 @@
 // Refusals, lost connections and second windows: no reply under another question, no message twice, no word lost.
 import { chatOf } from '../dev/service/areas/chats.ts'
 import { answerNextWith } from '../dev/service/areas/conversation.ts'
-import { textOf } from '../dev/service/turns.ts'
 import { answers, ask, askFromElsewhere, openChat, questions } from './support/chat.ts'
 import { expect, test } from './support/journey.ts'
 
@@ -127,4 +126,42 @@ test('once the network is back a broken reply goes on at once', async ({ page, s
   pause.resolve()
   await page.evaluate(() => { dispatchEvent(new Event('online')) })
   await expect(answers(page)).toHaveText([/^Начало,\s*конец\.$/], { timeout: 3000 })
+})
+
+test('what was typed, opened and scrolled outlives a pause of the service', async ({ page, service }) => {
+  const chat = await openChat(page, service)
+  answerNextWith(service, (reply) => reply.say('Строка.\n\n'.repeat(80)))
+  await ask(page, 'Расскажи')
+  await expect.poll(() => chatOf(service, chat).turns[0]?.status).toBe('completed')
+  const scroller = page.locator('[data-scroller]')
+  await scroller.evaluate((element) => { element.scrollTop = 300 })
+  await page.getByRole('textbox').pressSequentially('Недописанное')
+
+  service.push('system', 'system.status', { updating: true, message: null, started_at: null })
+  await expect(page.getByRole('textbox')).toBeHidden()
+  await expect(page.getByRole('heading')).toHaveText('Небольшая пауза')
+  service.push('system', 'system.status', { updating: false, message: null, started_at: null })
+  await expect(page.getByRole('textbox')).toHaveValue('Недописанное')
+  expect(await scroller.evaluate((element) => element.scrollTop)).toBe(300)
+})
+
+test('a question that failed is in the message box again after a reload', async ({ page, service }) => {
+  await openChat(page, service)
+  service.reply('POST /chats/:id/messages', 429)
+  await ask(page, 'Важный вопрос')
+  await expect(page.getByText('Слишком много запросов')).toBeVisible()
+  await page.getByRole('textbox').pressSequentially('И ещё')
+  await page.reload()
+  await expect(page.getByRole('textbox')).toHaveValue(/^Важный вопрос\s*И ещё$/)
+})
+
+test('a message that an update turned away is in the message box once the update is over', async ({ page, service }) => {
+  await openChat(page, service)
+  service.reply('POST /chats/:id/messages', 503, { error: 'maintenance' })
+  await ask(page, 'Важный вопрос')
+  await expect(page.getByRole('textbox')).toBeHidden()
+  await page.getByRole('button', { name: 'Проверить сейчас' }).click()
+  await expect(page.getByRole('textbox')).toHaveValue('Важный вопрос')
+  await page.reload()
+  await expect(page.getByRole('textbox')).toHaveValue('Важный вопрос')
 })

@@ -11,6 +11,7 @@ import { usePanels } from '~/composables/chat/session/usePanels'
 import { usePermissions } from '~/composables/chat/session/usePermissions'
 import { useSelections } from '~/composables/chat/session/useSelections'
 import { useSending } from '~/composables/chat/session/useSending'
+import { useUnsentTexts } from '~/composables/chat/session/useUnsentTexts'
 import { useChatChannel } from '~/composables/chat/useChatChannel'
 import { useFolderCheckpoints } from '~/composables/chat/useFolderCheckpoints'
 import { useVeskStream } from '~/composables/chat/useVeskStream'
@@ -70,6 +71,7 @@ export function useChatSession(props: ChatSessionProps) {
   const sending = useSending(scene, selections, composer, list)
   const permissions = usePermissions(scene, selections, sending)
   const queue = useInputQueue(scene, sending, composer, list)
+  useUnsentTexts(scene, composer)
   const contextSpace = useContextSpace(scene, sending, composer, list)
   const panels = usePanels(scene, sending)
   const images = useImages(scene)

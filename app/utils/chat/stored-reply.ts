@@ -84,9 +84,18 @@ function saysTheSame(reply: ChatMessage, stored: ChatMessage): boolean {
 
 /** Whether a turn was opened by this question; spaces don't count, and a compaction has none. */
 export function asks(turn: Pick<ChatTurn, 'input' | 'is_input_hidden'>, question: ChatMessage | undefined): boolean {
-  if (!turn.input) return true
-  const texts = turn.is_input_hidden ? [] : turn.input.flatMap(({ type, text }) => type === 'text' && !isChatEventText(String(text)) ? [String(text)] : [])
-  return withoutSpaces(texts.join('')) === withoutSpaces(question ? messageText(question) : '')
+  return !turn.input || askedWords(turn) === withoutSpaces(question ? messageText(question) : '')
+}
+
+/** Whether a text has reached the service: as the turn's question, or added on the way. */
+export function holdsText(turn: ChatTurn, text: string): boolean {
+  const added = [turn.output, turn.partial_output].flatMap((items) => items ?? []).map(({ user_input: input }) => (input as { text?: string } | undefined)?.text)
+  return [askedWords(turn), ...added.map((words) => withoutSpaces(words ?? ''))].includes(withoutSpaces(text))
+}
+
+function askedWords({ input, is_input_hidden: isHidden }: Pick<ChatTurn, 'input' | 'is_input_hidden'>): string {
+  const texts = isHidden ? [] : (input ?? []).flatMap(({ type, text }) => type === 'text' && !isChatEventText(String(text)) ? [String(text)] : [])
+  return withoutSpaces(texts.join(''))
 }
 
 function withoutSpaces(text: string): string {

@@ -10,8 +10,7 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
   /** Chats whose reply is over: their texts are counted, so none may set out. */
   const settling = new Set<string>()
   const underway = new Map<string, Promise<unknown>>()
-  /** Texts that the service has taken, or may have. */
-  const taken = new Set<string>()
+  const mayBeTaken = new Set<string>()
   const queueOf = (chat: string) => shared.queuedInputs.get(chat) ?? []
 
   function setQueue(chat: string, inputs: QueuedInput[]) {
@@ -33,14 +32,15 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
     }
   }
 
-  async function offer(chat: string, input: QueuedInput): Promise<number | undefined> {
+  async function offer(chat: string, { id, text }: QueuedInput): Promise<number | undefined> {
     try {
-      const { status } = await service.post(chat, 'inject', input)
-      if (status === 202 || status >= 500) taken.add(input.id)
+      const { status } = await service.post(chat, 'inject', { id, text })
+      if (status === 202) setQueue(chat, queueOf(chat).map((input) => input.id === id ? { ...input, isTaken: true } : input))
+      if (status === 202 || status >= 500) mayBeTaken.add(id)
       if (status !== 202 && status !== 409) console.warn('[useVeskStream] inject not accepted:', status)
       return status
     } catch (error) {
-      taken.add(input.id)
+      mayBeTaken.add(id)
       console.warn('[useVeskStream] inject error:', error)
       return undefined
     }
@@ -87,11 +87,11 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
       let back: QueuedInput[] | undefined
       for (const wait of ATTEMPT_WAITS) {
         if (wait) await clock.sleep(wait)
-        back = await askBack(chat, queueOf(chat).filter(({ id }) => taken.has(id)))
+        back = await askBack(chat, queueOf(chat).filter(({ id }) => mayBeTaken.has(id)))
         if (back) break
       }
       settling.delete(chat)
-      return queueOf(chat).filter((input) => !taken.has(input.id) || back?.some(({ id }) => id === input.id))
+      return queueOf(chat).filter((input) => !mayBeTaken.has(input.id) || back?.some(({ id }) => id === input.id))
     },
 
     async reinjectQueued(chat: string): Promise<void> {

@@ -39,7 +39,7 @@ class OpenPage {
   #service: Service
   #chat: string
   #shared: SharedChatState = {
-    pendingPermissions: new Map(), stopping: new Map(), queuedInputs: new Map(), unsent: new Map(),
+    pendingPermissions: new Map(), stopping: new Map(), queuedInputs: new Map(),
     sending: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
   } satisfies Record<keyof SharedChatState, ChatTable<never>>
 
@@ -53,7 +53,7 @@ class OpenPage {
     const wasOpenBefore = this.buffer.wasFilled
     if (!wasOpenBefore) fillBuffer(this.buffer, turnsToMessages((await this.#rest<ChatRecord>('')).turns))
     this.#enter()
-    void this.client.open(this.#chat, wasOpenBefore)
+    void (wasOpenBefore ? this.client.syncWithHistory(this.#chat) : this.client.reconnect(this.#chat))
   }
 
   leave() {
@@ -69,9 +69,8 @@ class OpenPage {
 
   hear(event: string, payload: unknown) {
     if (event === 'turn.created') this.#notices?.created(payload as TurnCreated)
-    if (event === 'turn.streaming') void this.#notices?.streaming()
-    if (event === 'turn.completed') void this.#notices?.completed()
-    if (event === 'turn.failed') this.#notices?.failed()
+    if (event === 'turn.streaming') this.#notices?.streaming()
+    if (event === 'turn.completed' || event === 'turn.failed') this.#notices?.ended()
   }
 
   /** The realtime connection is back after a break. */
@@ -81,7 +80,7 @@ class OpenPage {
 
   /** The service never got the question, and says so: the user tries again. */
   async retryUnsent(): Promise<void> {
-    if (!this.#shared.unsent.get(this.#chat)) return
+    if (!this.buffer.messages.at(-1)?.unsent) return
     replaceRetryable(this.buffer)
     await this.client.retry(this.#chat, {})
   }
