@@ -65,7 +65,7 @@ function useChatService(): ChatService {
       signal,
     }),
     stream: (chat, signal) => fetch(urlOf(chat, 'stream'), { headers: authorization(), signal }),
-    turns: async (chat) => (await $fetch<{ data: ChatTurn[] }>(`/chats/${chat}/turns`, buildApiOptions({ timeout: 15_000 }))).data,
+    turns: async (chat, signal) => (await $fetch<{ data: ChatTurn[] }>(`/chats/${chat}/turns`, buildApiOptions({ signal }))).data,
   }
 }
 

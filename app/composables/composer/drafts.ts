@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
-import type { ChatMessage } from '~/utils/chat/records'
+import type { ChatMessage, QueuedInput } from '~/utils/chat/records'
 
 // What is typed but not sent outlives a reload. A storage that refuses reads as empty.
 
@@ -45,13 +45,15 @@ export function useComposerDraft(text: Ref<string>): void {
   useEventListener(window, 'pagehide', saveNow)
 }
 
-/** Texts that stand in a chat and that the service doesn't have: they would go with the page. */
-export function saveUnsentTexts(chatId: string, texts: string[]): void {
-  write(unsentKey(chatId), texts.length ? JSON.stringify(texts) : null)
+/** What stands in a chat and is not at the service yet: it would go with the page. */
+export interface UnsentTexts { questions: string[]; queue: QueuedInput[] }
+
+export function saveUnsentTexts(chatId: string, texts: UnsentTexts): void {
+  write(unsentKey(chatId), texts.questions.length || texts.queue.length ? JSON.stringify(texts) : null)
 }
 
-export function readUnsentTexts(chatId: string): string[] {
-  return readJson<string[]>(unsentKey(chatId)) ?? []
+export function readUnsentTexts(chatId: string): UnsentTexts {
+  return readJson<UnsentTexts>(unsentKey(chatId)) ?? { questions: [], queue: [] }
 }
 
 /** The model's name shows at once in a chat that is still being created. */

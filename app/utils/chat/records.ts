@@ -290,8 +290,8 @@ export interface PermissionRequest {
 /** Allow once, allow for the folder, or refuse. */
 export type PermissionDecision = 'action' | 'project' | 'deny'
 
-/** Text that the user adds while a reply runs; the service has taken it once it said so. */
-export interface QueuedInput { id: string; text: string; isTaken?: boolean }
+/** Text that the user adds while a reply runs. */
+export interface QueuedInput { id: string; text: string }
 
 /** How full a chat's context is, in tokens. */
 export interface ChatContextUsage {

@@ -47,6 +47,19 @@ export function countJobCalls(messages: ChatMessage[]): number {
   }).length, 0)
 }
 
+export function lastReply(messages: ChatMessage[]): ChatMessage | undefined {
+  return messages.findLast(({ role }) => role === 'assistant')
+}
+
+/**
+ * Questions that the service hasn't taken, or hasn't told about yet: they would go with the page. Once it has taken
+ * something newer, the author of a failed question has moved on.
+ */
+export function unsentQuestions(messages: ChatMessage[]): string[] {
+  const newest = messages.slice(messages.findLastIndex(({ turnId }) => turnId !== undefined) + 1)
+  return newest.filter(({ role }) => role === 'user').map((question) => messageText(question)).filter((text) => text.trim())
+}
+
 /** Changes with every step that the assistant begins or ends. */
 export function toolActivity(message: ChatMessage | undefined): number {
   return (message?.content ?? []).reduce((sum, { type }) => sum + (type === 'tool_call' ? 1 : type === 'tool_using' ? 10_000 : 0), 0)

@@ -53,13 +53,13 @@ export function takeStoredReply(reply: ChatMessage, turn: ChatTurn, now: string)
     return
   }
   const stored = turnsToMessages([turn]).at(-1)!
-  if (saysTheSame(reply, stored)) return
+  if (saysTheSame(reply, stored) || isCard(reply, stored, turn)) return
 
   const { contextLimited, balanceLimited, refusal, rateable, feedback, interrupted = false } = stored
   // Of a turn that was cut the service may have stored less than has already been read here.
   if (isWhole(turn) || messageText(stored).length >= ownText(reply).length) {
-    if (reply.ending && !isWhole(turn)) appendText(stored.content, reply.ending)
-    else reply.ending = undefined
+    reply.ending = isWhole(turn) ? undefined : endingOf(reply)
+    if (reply.ending) appendText(stored.content, reply.ending)
     replaceContent(reply.content, stored.content)
   }
   settleReply(reply, stored.time ?? now)
@@ -73,6 +73,17 @@ export function takeStoredReply(reply: ChatMessage, turn: ChatTurn, now: string)
 /** All that the reply has to say so far is stored. */
 function isWhole(turn: ChatTurn): boolean {
   return Boolean(turn.permission_requests?.length) || (turn.status === 'completed' && Boolean(turn.output?.length))
+}
+
+/** A refusal that asks something of the user, or all there is to say, stays until there is an answer. */
+function isCard(reply: ChatMessage, stored: ChatMessage, turn: ChatTurn): boolean {
+  const asksUser = reply.variant === 'auth' || reply.variant === 'subscribe' || Boolean(reply.limit)
+  return !isWhole(turn) && (asksUser || (reply.variant === 'danger' && !stored.content.length))
+}
+
+/** Why the reply goes no further. A refusal stands in its place until its words are there. */
+function endingOf(reply: ChatMessage): string | undefined {
+  return reply.variant === 'danger' ? ` [${messageText(reply)}]` : reply.ending
 }
 
 /** A finished reply that says the same is left alone, so that it doesn't render again. */

@@ -63,8 +63,9 @@ export default {
     },
     'POST /chats/:id/resume': ({ service, params, body }) => {
       const run = runs(service).get(chatOf(service, params.id).id)
-      if (!run?.isWaiting) return refuse(409, 'Нечего продолжать', { error: 'no_paused_turn' })
       const results = body<{ permission_results: { tool_call_id: string; decision: string }[] }>().permission_results
+      const isAsked = ({ tool_call_id: call }: { tool_call_id: string }) => run?.turn.permission_requests.some(({ id }) => id === call)
+      if (!run?.isWaiting || !results.every(isAsked)) return refuse(409, 'Нечего продолжать', { error: 'no_paused_turn' })
       const stream = run.resume(Object.fromEntries(results.map(({ tool_call_id: id, decision }) => [id, decision])))
       service.push(`chat.${params.id}`, 'turn.streaming')
       return stream

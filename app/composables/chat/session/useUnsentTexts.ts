@@ -3,27 +3,23 @@ import type { useComposerReturn } from '~/composables/chat/session/useComposerRe
 import { readUnsentTexts, saveUnsentTexts } from '~/composables/composer/drafts'
 import type { ChatTurn } from '~/utils/chat/records'
 import { messageText } from '~/utils/chat/reply'
+import { unsentQuestions } from '~/utils/chat/session'
 import { holdsText } from '~/utils/chat/stored-reply'
 
-/** What the service doesn't have yet, or never took, goes with the page: after a reload it is in the composer again. */
+/** A reload takes no words away: what waited in the queue waits there again, and a question that never arrived is in the composer. */
 export function useUnsentTexts({ chat, stream, messages, sessionState }: SessionScene, { returnToInput }: ReturnType<typeof useComposerReturn>) {
-  const unsent = computed(() => {
-    // Once the service has taken something newer, its author has moved on.
-    const newest = messages.value.slice(messages.value.findLastIndex(({ turnId }) => turnId !== undefined) + 1)
-    const questions = newest.filter(({ role }) => role === 'user').map((question) => messageText(question))
-    const queued = stream.queuedInputs.value[chat.id]?.filter(({ isTaken }) => !isTaken).map(({ text }) => text) ?? []
-    return [...questions, ...queued].filter((text) => text.trim())
-  })
+  const unsent = computed(() => ({ questions: unsentQuestions(messages.value), queue: stream.queuedInputs.value[chat.id] ?? [] }))
+
+  const kept = readUnsentTexts(chat.id)
+  stream.restoreQueue(chat.id, kept.queue)
 
   onMounted(async () => {
-    const kept = readUnsentTexts(chat.id).filter((text) => !unsent.value.includes(text))
-    watch(unsent, (texts) => saveUnsentTexts(chat.id, texts))
-    if (!kept.length) return
+    const questions = kept.questions.filter((text) => !unsent.value.questions.includes(text))
     // One that was on its way may have arrived after all.
-    const turns = await stream.dependencies.service.turns(chat.id).catch((): ChatTurn[] => [])
+    const turns = questions.length ? await stream.dependencies.service.turns(chat.id).catch((): ChatTurn[] => []) : []
     const isHere = (text: string) => messageText(sessionState.input.message).includes(text) || turns.some((turn) => holdsText(turn, text))
-    const missing = kept.filter((text) => !isHere(text))
+    const missing = questions.filter((text) => !isHere(text))
     if (missing.length) returnToInput(missing.join('\n\n'))
-    saveUnsentTexts(chat.id, unsent.value)
+    watch(unsent, (texts) => saveUnsentTexts(chat.id, texts), { immediate: true })
   })
 }

@@ -27,7 +27,7 @@ export interface ChatService {
   /** The stream of a running reply. */
   stream: (chat: string, signal: AbortSignal) => Promise<Response>
   /** The latest stored turns, newest last. */
-  turns: (chat: string) => Promise<ChatTurn[]>
+  turns: (chat: string, signal?: AbortSignal) => Promise<ChatTurn[]>
 }
 
 export interface ChatStore {

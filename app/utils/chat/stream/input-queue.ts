@@ -1,4 +1,5 @@
 import type { QueuedInput } from '~/utils/chat/records'
+import { holdsText } from '~/utils/chat/stored-reply'
 import type { StreamDependencies } from '~/utils/chat/stream/dependencies'
 
 /** The service takes a text only between two steps of a reply, so it is asked again after these waits. */
@@ -10,6 +11,7 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
   /** Chats whose reply is over: their texts are counted, so none may set out. */
   const settling = new Set<string>()
   const underway = new Map<string, Promise<unknown>>()
+  /** Texts that may stand in a reply already, though nothing here has told so. */
   const mayBeTaken = new Set<string>()
   const queueOf = (chat: string) => shared.queuedInputs.get(chat) ?? []
 
@@ -35,7 +37,6 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
   async function offer(chat: string, { id, text }: QueuedInput): Promise<number | undefined> {
     try {
       const { status } = await service.post(chat, 'inject', { id, text })
-      if (status === 202) setQueue(chat, queueOf(chat).map((input) => input.id === id ? { ...input, isTaken: true } : input))
       if (status === 202 || status >= 500) mayBeTaken.add(id)
       if (status !== 202 && status !== 409) console.warn('[useVeskStream] inject not accepted:', status)
       return status
@@ -61,6 +62,18 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
     }
   }
 
+  /** Gets back what the service has taken and not used. What it has used stands in the history by then. */
+  async function takeBack(chat: string): Promise<boolean> {
+    const inputs = queueOf(chat).filter(({ id }) => mayBeTaken.has(id))
+    if (!inputs.length) return true
+    const back = await askBack(chat, inputs)
+    const turns = back && await service.turns(chat).catch(() => undefined)
+    if (!turns) return false
+    forget(chat, inputs.filter(({ text }) => turns.some((turn) => holdsText(turn, text))).map(({ id }) => id))
+    for (const { id } of back) mayBeTaken.delete(id)
+    return true
+  }
+
   return {
     forget,
 
@@ -68,6 +81,13 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
       const input = { id: crypto.randomUUID(), text }
       setQueue(chat, [...queueOf(chat), input])
       await deliver(chat, input)
+    },
+
+    /** A reload has left these. */
+    restoreQueue(chat: string, inputs: QueuedInput[]) {
+      if (queueOf(chat).length) return
+      setQueue(chat, inputs)
+      for (const { id } of inputs) mayBeTaken.add(id)
     },
 
     /** Hands the whole queue over to the caller. */
@@ -78,20 +98,17 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
     },
 
     /**
-     * Once the reply is over: the texts that have surely not become part of it, nor will of the next one. A text that is
-     * on its way just now could still get there.
+     * Once the reply is over: which texts have surely not become part of it, nor will of the next one. A text that is on
+     * its way just now could still get there. The service is asked until it answers, or nobody wants to know any more.
      */
-    async unusedInputs(chat: string): Promise<QueuedInput[]> {
+    async findUnused(chat: string, isWanted: () => boolean): Promise<Set<string>> {
       settling.add(chat)
       await Promise.all(queueOf(chat).map(({ id }) => underway.get(id)))
-      let back: QueuedInput[] | undefined
-      for (const wait of ATTEMPT_WAITS) {
-        if (wait) await clock.sleep(wait)
-        back = await askBack(chat, queueOf(chat).filter(({ id }) => mayBeTaken.has(id)))
-        if (back) break
+      for (let attempt = 0; isWanted() && !await takeBack(chat); attempt++) {
+        await clock.sleep(ATTEMPT_WAITS[attempt + 1] ?? ATTEMPT_WAITS.at(-1)!)
       }
       settling.delete(chat)
-      return queueOf(chat).filter((input) => !mayBeTaken.has(input.id) || back?.some(({ id }) => id === input.id))
+      return new Set(queueOf(chat).map(({ id }) => id).filter((id) => !mayBeTaken.has(id)))
     },
 
     async reinjectQueued(chat: string): Promise<void> {

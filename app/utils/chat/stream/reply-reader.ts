@@ -200,8 +200,10 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
         const known = reply.turnId ?? question()?.turnId
         const isOther = known !== undefined && known !== id
         noteTurn(store.messages(chat), reply, isOther ? undefined : id)
+        if (!isOther) return
         // The service has answered another turn than was meant.
-        if (isOther) doubt(chat)
+        reply.content = []
+        doubt(chat)
       },
       now,
       setContext: (usage) => store.setContext(chat, usage),

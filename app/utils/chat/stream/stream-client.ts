@@ -4,11 +4,13 @@ import { asks, questionOf } from '~/utils/chat/stored-reply'
 import type { StreamDependencies } from '~/utils/chat/stream/dependencies'
 import { createInputQueue } from '~/utils/chat/stream/input-queue'
 import { createPendingPermissions } from '~/utils/chat/stream/pending-permissions'
+import { patientService } from '~/utils/chat/stream/patient-service'
 import { createReplyReader, type Run } from '~/utils/chat/stream/reply-reader'
 import { chosenModels, inputOf, messageBody } from '~/utils/chat/stream/send-body'
 import { type SendFailure, sendErrorText, showSendFailure } from '~/utils/chat/stream/send-failure'
 
-const STOP_TIMEOUT = 15_000
+/** So long a stop waits for the message that it is to stop. */
+const LONGEST_ARRIVAL = 15_000
 
 const SUFFIXES = {
   stopped: ' [ответ остановлен пользователем]',
@@ -24,15 +26,16 @@ export type StreamClient = ReturnType<typeof createStreamClient>
  * What a chat asks of the service: a reply, one more try, to go on, to stop. Each answer is read to its end by the
  * reader. One client runs one request at a time: the next one ends it at once.
  */
-export function createStreamClient(dependencies: StreamDependencies) {
-  const { service, store, shared, clock } = dependencies
+export function createStreamClient(given: StreamDependencies) {
+  const dependencies = { ...given, service: patientService(given.service, given.clock) }
+  const { service, store, shared } = dependencies
   const queue = createInputQueue(dependencies)
   const reader = createReplyReader(dependencies, queue.forget)
   const permissions = createPendingPermissions(dependencies)
   /** The reply whose turn the realtime channel is going to announce. */
   let unannounced: ChatMessage | undefined
 
-  const now = () => new Date(clock.now()).toISOString()
+  const now = () => new Date(given.clock.now()).toISOString()
   const replyOf = (chat: string) => store.assistantStream(chat)
 
   /**
@@ -114,7 +117,11 @@ export function createStreamClient(dependencies: StreamDependencies) {
       return reader.reconnect(chat)
     }
     if (reply.unsent) return sendBody(chat, { ...reply.unsent, ...ids })
-    await request(chat, reply, 'messages', messageBody({ retry: true, ...ids }), (failure) => showFailure(chat, reply, failure))
+    await request(chat, reply, 'messages', messageBody({ retry: true, ...ids }), (failure) => {
+      showFailure(chat, reply, failure)
+      // The service still has what there was of the answer.
+      reader.doubt(chat)
+    })
   }
 
   async function continueTurn(chat: string, models: { modelId?: number; imageGeneratorId?: number }): Promise<void> {
@@ -125,7 +132,7 @@ export function createStreamClient(dependencies: StreamDependencies) {
     const ids = chosenModels({ llm_model_id: models.modelId, image_generator_id: models.imageGeneratorId })
     await request(chat, reply, 'messages', messageBody({ continue: true, ...ids }), (failure) => {
       const hasNothing = failure.error === 'nothing_to_continue'
-      failReply(reply, hasNothing ? SUFFIXES.nothingToContinue : suffixOf(failure, SUFFIXES.continueFailed), now())
+      failReply(reply, hasNothing ? SUFFIXES.nothingToContinue : failure.status ? suffixOf(failure) : SUFFIXES.continueFailed, now())
       if (hasNothing) reply.continuable = false
     })
   }
@@ -157,14 +164,14 @@ export function createStreamClient(dependencies: StreamDependencies) {
     await request(chat, reply, 'resume', { permission_results: results }, (failure) => {
       store.setActivity(chat, null)
       const hasExpired = failure.status === 409 || failure.error === 'no_paused_turn'
-      failReply(reply, hasExpired ? SUFFIXES.permissionExpired : suffixOf(failure, SUFFIXES.resumeFailed), now())
+      failReply(reply, hasExpired ? SUFFIXES.permissionExpired : failure.status ? suffixOf(failure) : SUFFIXES.resumeFailed, now())
       if (hasExpired) permissions.dropPending(chat)
       else reply.interrupted = true
     })
   }
 
-  function suffixOf(failure: SendFailure, offline: string): string {
-    return failure.status ? ` [${sendErrorText(failure, dependencies.translate)}]` : offline
+  function suffixOf(failure: SendFailure): string {
+    return ` [${sendErrorText(failure, dependencies.translate)}]`
   }
 
   /** Stops the reply; false when the service couldn't be told, and the reply goes on. */
@@ -175,8 +182,8 @@ export function createStreamClient(dependencies: StreamDependencies) {
     if (reply) reply.stopping = true
     try {
       // A stop that overtakes its message would stop nothing.
-      await Promise.race([shared.sending.get(chat), clock.sleep(STOP_TIMEOUT)])
-      const response = await service.post(chat, 'stop', undefined, AbortSignal.timeout(STOP_TIMEOUT))
+      await Promise.race([shared.sending.get(chat), given.clock.sleep(LONGEST_ARRIVAL)])
+      const response = await service.post(chat, 'stop')
       const isOver = [404, 409, 410].includes(response.status)
       if (!isOver && !response.ok) throw new Error(`stop: ${response.status}`)
       const { continuable } = isOver ? {} : await response.json() as { continuable?: boolean }
