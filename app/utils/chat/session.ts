@@ -60,6 +60,12 @@ export function unsentQuestions(messages: ChatMessage[]): string[] {
   return newest.filter(({ role }) => role === 'user').map((question) => messageText(question)).filter((text) => text.trim())
 }
 
+/** Whether all of these texts stand there as questions that the service has. */
+export function haveArrived(texts: string[], messages: ChatMessage[]): boolean {
+  const asked = messages.filter(({ role, turnId }) => role === 'user' && turnId !== undefined).map((question) => messageText(question))
+  return texts.every((text) => asked.includes(text))
+}
+
 /** Changes with every step that the assistant begins or ends. */
 export function toolActivity(message: ChatMessage | undefined): number {
   return (message?.content ?? []).reduce((sum, { type }) => sum + (type === 'tool_call' ? 1 : type === 'tool_using' ? 10_000 : 0), 0)

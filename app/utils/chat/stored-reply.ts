@@ -57,7 +57,8 @@ export function takeStoredReply(reply: ChatMessage, turn: ChatTurn, now: string)
 
   const { contextLimited, balanceLimited, refusal, rateable, feedback, interrupted = false } = stored
   // Of a turn that was cut the service may have stored less than has already been read here.
-  if (isWhole(turn) || messageText(stored).length >= ownText(reply).length) {
+  const isShorter = ownText(reply) !== messageText(stored) && ownText(reply).startsWith(messageText(stored))
+  if (isWhole(turn) || !isShorter) {
     reply.ending = isWhole(turn) ? undefined : endingOf(reply)
     if (reply.ending) appendText(stored.content, reply.ending)
     replaceContent(reply.content, stored.content)

@@ -55,7 +55,7 @@ export default {
 
       const turn = turnFor(service, chat, wish)
       const script = wish.continue ? goOn : wish.compact ? compact : undefined
-      return start(service, chat, turn, script).follow(wish.continue ? 'snapshot' : 'beginning')
+      return start(service, chat, turn, script).follow(wish.continue || wish.retry ? 'snapshot' : 'beginning')
     },
     'GET /chats/:id/stream': ({ service, params }) => {
       const run = runs(service).get(chatOf(service, params.id).id)
@@ -107,7 +107,8 @@ function turnFor(service: Service, chat: Chat, wish: MessageBody): Turn {
   const fresh = { output: [], retryable: false, continuable: false, context_limited: false, balance_limited: false, refusal: null, completed_at: null }
   if (wish.retry) {
     if (!last?.retryable) return refuse(409, 'Повторять нечего', { error: 'nothing_to_retry' })
-    return Object.assign(last, fresh, { partial_output: [] })
+    // What the user added on the way still counts.
+    return Object.assign(last, fresh, { partial_output: last.partial_output.filter(({ type }) => type === 'user_input') })
   }
   if (wish.continue) {
     if (!last?.continuable) return refuse(409, 'Продолжать нечего', { error: 'nothing_to_continue' })

@@ -14,11 +14,17 @@ export function useComposerReturn({ sessionState }: SessionScene) {
     returnedText.value = text
   }
 
+  /** Takes a text back out that the input begins with. */
+  function takeFromInput(text: string) {
+    const typed = sessionState.input.message.content.find((part) => part.type === 'text')
+    if (typed?.text.startsWith(text)) typed.text = typed.text.slice(text.length).trimStart()
+  }
+
   /** The composer types into the first part. */
   function startEdit({ content }: ChatMessage) {
     const copy = cloneFnJSON(content)
     sessionState.input.message.content = copy[0]?.type === 'text' ? copy : [{ type: 'text', text: '' }, ...copy]
   }
 
-  return { returnedText, returnToInput, startEdit }
+  return { returnedText, returnToInput, takeFromInput, startEdit }
 }

@@ -1,25 +1,29 @@
 import type { SessionScene } from '~/composables/chat/session/scene'
 import type { useComposerReturn } from '~/composables/chat/session/useComposerReturn'
-import { readUnsentTexts, saveUnsentTexts } from '~/composables/composer/drafts'
-import type { ChatTurn } from '~/utils/chat/records'
+import { readComposerDraft, readUnsentTexts, saveUnsentTexts } from '~/composables/composer/drafts'
 import { messageText } from '~/utils/chat/reply'
-import { unsentQuestions } from '~/utils/chat/session'
-import { holdsText } from '~/utils/chat/stored-reply'
+import { haveArrived, unsentQuestions } from '~/utils/chat/session'
 
 /** A reload takes no words away: what waited in the queue waits there again, and a question that never arrived is in the composer. */
-export function useUnsentTexts({ chat, stream, messages, sessionState }: SessionScene, { returnToInput }: ReturnType<typeof useComposerReturn>) {
-  const unsent = computed(() => ({ questions: unsentQuestions(messages.value), queue: stream.queuedInputs.value[chat.id] ?? [] }))
-
+export function useUnsentTexts({ chat, stream, messages, sessionState }: SessionScene, { returnToInput, takeFromInput }: ReturnType<typeof useComposerReturn>) {
   const kept = readUnsentTexts(chat.id)
   stream.restoreQueue(chat.id, kept.queue)
 
-  onMounted(async () => {
-    const questions = kept.questions.filter((text) => !unsent.value.questions.includes(text))
-    // One that was on its way may have arrived after all.
-    const turns = questions.length ? await stream.dependencies.service.turns(chat.id).catch((): ChatTurn[] => []) : []
-    const isHere = (text: string) => messageText(sessionState.input.message).includes(text) || turns.some((turn) => holdsText(turn, text))
-    const missing = questions.filter((text) => !isHere(text))
-    if (missing.length) returnToInput(missing.join('\n\n'))
-    watch(unsent, (texts) => saveUnsentTexts(chat.id, texts), { immediate: true })
+  const returned = kept.questions.filter((text) => !unsentQuestions(messages.value).includes(text) && !haveArrived([text], messages.value))
+  const returnedText = returned.join('\n\n')
+  const isInInput = () => returned.length > 0 && messageText(sessionState.input.message).startsWith(returnedText)
+
+  onMounted(() => {
+    if (returned.length) {
+      // The composer may get its own draft back only later, and then takes none if there is a text.
+      if (!messageText(sessionState.input.message)) returnToInput(readComposerDraft(location.pathname))
+      if (!isInInput()) returnToInput(returnedText)
+    }
+    // A question that was on its way all the time isn't to be sent once more.
+    watch(() => isInInput() && haveArrived(returned, messages.value), (isHere) => { if (isHere) takeFromInput(returnedText) })
+    watch(() => ({
+      questions: [...unsentQuestions(messages.value), ...(isInInput() ? returned : [])],
+      queue: stream.queuedInputs.value[chat.id] ?? [],
+    }), (texts) => saveUnsentTexts(chat.id, texts), { immediate: true })
   })
 }

@@ -1,6 +1,7 @@
-import type { QueuedInput } from '~/utils/chat/records'
+import type { ChatTurn, QueuedInput } from '~/utils/chat/records'
 import { holdsText } from '~/utils/chat/stored-reply'
 import type { StreamDependencies } from '~/utils/chat/stream/dependencies'
+import { isTurnRunning } from '~/utils/chat/turns'
 
 /** The service takes a text only between two steps of a reply, so it is asked again after these waits. */
 const ATTEMPT_WAITS = [0, 700, 2000, 5000]
@@ -11,8 +12,8 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
   /** Chats whose reply is over: their texts are counted, so none may set out. */
   const settling = new Set<string>()
   const underway = new Map<string, Promise<unknown>>()
-  /** Texts that may stand in a reply already, though nothing here has told so. */
-  const mayBeTaken = new Set<string>()
+  /** Texts that are surely in no reply yet. Any other may be, though nothing has told so here. */
+  const unused = new Set<string>()
   const queueOf = (chat: string) => shared.queuedInputs.get(chat) ?? []
 
   function setQueue(chat: string, inputs: QueuedInput[]) {
@@ -37,11 +38,11 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
   async function offer(chat: string, { id, text }: QueuedInput): Promise<number | undefined> {
     try {
       const { status } = await service.post(chat, 'inject', { id, text })
-      if (status === 202 || status >= 500) mayBeTaken.add(id)
+      if (status === 202 || status >= 500) unused.delete(id)
       if (status !== 202 && status !== 409) console.warn('[useVeskStream] inject not accepted:', status)
       return status
     } catch (error) {
-      mayBeTaken.add(id)
+      unused.delete(id)
       console.warn('[useVeskStream] inject error:', error)
       return undefined
     }
@@ -62,16 +63,24 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
     }
   }
 
-  /** Gets back what the service has taken and not used. What it has used stands in the history by then. */
+  const unsureOf = (chat: string) => queueOf(chat).filter(({ id }) => !unused.has(id))
+
+  /** Whatever a reply has used stands in the history; nothing when that can't be read. */
+  async function forgetUsed(chat: string): Promise<ChatTurn[] | undefined> {
+    const turns = await service.turns(chat).catch(() => undefined)
+    forget(chat, unsureOf(chat).filter(({ text }) => turns?.some((turn) => holdsText(turn, text))).map(({ id }) => id))
+    return turns
+  }
+
+  /** Gets back what the service has taken and not used. Says whether all is clear now. */
   async function takeBack(chat: string): Promise<boolean> {
-    const inputs = queueOf(chat).filter(({ id }) => mayBeTaken.has(id))
-    if (!inputs.length) return true
-    const back = await askBack(chat, inputs)
-    const turns = back && await service.turns(chat).catch(() => undefined)
+    if (!unsureOf(chat).length) return true
+    const back = await askBack(chat, unsureOf(chat))
+    const turns = back && await forgetUsed(chat)
     if (!turns) return false
-    forget(chat, inputs.filter(({ text }) => turns.some((turn) => holdsText(turn, text))).map(({ id }) => id))
-    for (const { id } of back) mayBeTaken.delete(id)
-    return true
+    const isIdle = !turns.some((turn) => isTurnRunning(turn) || turn.permission_requests?.length)
+    for (const { id } of isIdle ? unsureOf(chat) : back) unused.add(id)
+    return !unsureOf(chat).length
   }
 
   return {
@@ -79,15 +88,14 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
 
     async inject(chat: string, text: string): Promise<void> {
       const input = { id: crypto.randomUUID(), text }
+      unused.add(input.id)
       setQueue(chat, [...queueOf(chat), input])
       await deliver(chat, input)
     },
 
     /** A reload has left these. */
     restoreQueue(chat: string, inputs: QueuedInput[]) {
-      if (queueOf(chat).length) return
-      setQueue(chat, inputs)
-      for (const { id } of inputs) mayBeTaken.add(id)
+      if (!queueOf(chat).length) setQueue(chat, inputs)
     },
 
     /** Hands the whole queue over to the caller. */
@@ -108,13 +116,15 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
         await clock.sleep(ATTEMPT_WAITS[attempt + 1] ?? ATTEMPT_WAITS.at(-1)!)
       }
       settling.delete(chat)
-      return new Set(queueOf(chat).map(({ id }) => id).filter((id) => !mayBeTaken.has(id)))
+      return new Set(queueOf(chat).map(({ id }) => id).filter((id) => unused.has(id)))
     },
 
     async reinjectQueued(chat: string): Promise<void> {
       if (redelivering.has(chat)) return
       redelivering.add(chat)
       try {
+        // What an earlier reply has used must not go into this one as well.
+        if (unsureOf(chat).length && !await forgetUsed(chat)) return
         for (const input of queueOf(chat)) await deliver(chat, input)
       } finally {
         redelivering.delete(chat)

@@ -5,8 +5,7 @@ import { useInputQueue } from '~/composables/chat/session/useInputQueue'
 import { addMissingTurns, emptyBuffer, fillBuffer, pushMessage, replaceRetryable, streamingReply } from '~/utils/chat/chat-buffer'
 import type { ChatRecord, ChatTurn, QueuedInput } from '~/utils/chat/records'
 import { newQuestion, newReply } from '~/utils/chat/reply'
-import { lastReply, unsentQuestions } from '~/utils/chat/session'
-import { holdsText } from '~/utils/chat/stored-reply'
+import { haveArrived, lastReply, unsentQuestions } from '~/utils/chat/session'
 import { type Clock, systemClock } from '~/utils/chat/stream/clock'
 import type { ChatTable, PendingPermissions, SharedChatState, StreamDependencies } from '~/utils/chat/stream/dependencies'
 import { createStreamClient } from '~/utils/chat/stream/stream-client'
@@ -42,6 +41,7 @@ export class OpenPage {
   #scope = effectScope()
   #life = new AbortController()
   #kept: QueuedInput[] = []
+  #returned: string[] = []
 
   constructor(service: Service, chat: string, random: () => number) {
     this.#service = service
@@ -55,8 +55,9 @@ export class OpenPage {
     if (!wasOpenBefore) {
       const { turns = [] } = await this.#rest<ChatRecord>('')
       fillBuffer(this.buffer, turnsToMessages(turns))
-      const unsent = unsentQuestions(old?.buffer.messages ?? []).filter((text) => !turns.some((turn) => holdsText(turn, text)))
-      this.box = [...unsent, old?.box].filter(Boolean).join(' ')
+      const questions = old ? [...unsentQuestions(old.buffer.messages), ...old.#returned.filter((text) => old.box.includes(text))] : []
+      this.#returned = questions.filter((text) => !haveArrived([text], this.buffer.messages))
+      this.box = [...this.#returned.filter((text) => !old?.box.includes(text)), old?.box].filter(Boolean).join(' ')
       if (old) this.#kept = old.#queuedInputs.value[this.#chat] ?? []
       const requests = turns.at(-1)?.permission_requests
       if (requests?.length) this.#shared.pendingPermissions.set(this.#chat, { requests })
@@ -156,7 +157,14 @@ export class OpenPage {
     this.client = createStreamClient(dependencies)
     this.#notices = createTurnNotices(this.#chat, dependencies, this.client)
     this.#scope = effectScope()
-    this.#scope.run(() => { this.#queue = this.#followQueue() })
+    this.#scope.run(() => {
+      this.#queue = this.#followQueue()
+      const returned = this.#returned
+      watch(() => haveArrived(returned, this.buffer.messages), (isHere) => {
+        if (!isHere) return
+        for (const text of returned.splice(0)) this.box = this.box.replace(text, '').trim()
+      })
+    })
   }
 
   /** The part of an open chat's state that decides what becomes of added texts, as it is. */

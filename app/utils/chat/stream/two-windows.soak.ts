@@ -112,7 +112,7 @@ class Play {
     },
     'a permission': (place) => void this.#windows[place]!.allow(),
     'a stop': (place) => void this.#windows[place]!.stop(),
-    'another try': (place) => void this.#tryAgain(this.#windows[place]!),
+    'another try': (place) => void this.#windows[place]!.tryAgain(),
     'a reload': (place) => this.#load(place),
     'another chat': async (place) => {
       this.#windows[place]!.leave()
@@ -139,13 +139,6 @@ class Play {
     const message = [page.box, text].filter(Boolean).join(' ')
     page.box = ''
     void page.write(message)
-  }
-
-  /** What was added to a reply goes with it. */
-  #tryAgain(page: OpenPage): Promise<void> {
-    const added = page.buffer.messages.slice(-1).flatMap((reply) => reply.retryable ? addedTexts(reply) : []).join()
-    this.#typed = this.#typed.filter((text) => !added.includes(text))
-    return page.tryAgain()
   }
 
   async #load(place: number) {
@@ -181,7 +174,7 @@ class Play {
       await this.#wait(1000)
       for (const page of this.#windows) {
         await page.allow()
-        await this.#tryAgain(page)
+        await page.tryAgain()
         if (page.box) this.#enter(page, '')
       }
       const turns = structuredClone(chatOf(this.#service, this.#chat).turns) as ChatTurn[]
