@@ -60,10 +60,9 @@ export function unsentQuestions(messages: ChatMessage[]): string[] {
   return newest.filter(({ role }) => role === 'user').map((question) => messageText(question)).filter((text) => text.trim())
 }
 
-/** Whether all of these texts stand there as questions that the service has. */
-export function haveArrived(texts: string[], messages: ChatMessage[]): boolean {
-  const asked = messages.filter(({ role, turnId }) => role === 'user' && turnId !== undefined).map((question) => messageText(question))
-  return texts.every((text) => asked.includes(text))
+/** Whether a text stands there as a question that the service has. */
+export function isAsked(text: string, messages: ChatMessage[]): boolean {
+  return messages.some((message) => message.role === 'user' && message.turnId !== undefined && messageText(message) === text)
 }
 
 /** Changes with every step that the assistant begins or ends. */

@@ -26,10 +26,14 @@ export function turnOfReply(messages: ChatMessage[], reply: ChatMessage, turns: 
     ?? (reply.streaming && reply.content.length ? unshown.at(-1) : undefined)
 }
 
-/** Tells every reply its turn, from the newest on, so that none of them counts as missing later. */
+/**
+ * Tells every reply its turn, from the newest on, so that none of them counts as missing later. Where several have the
+ * same question, one that was never sent comes last.
+ */
 export function identifyReplies(messages: ChatMessage[], turns: ChatTurn[]): Map<ChatMessage, ChatTurn> {
   const found = new Map<ChatMessage, ChatTurn>()
-  for (const reply of messages.filter(({ role }) => role === 'assistant').reverse()) {
+  const replies = messages.filter(({ role }) => role === 'assistant').reverse()
+  for (const reply of [...replies.filter(({ unsent }) => !unsent), ...replies.filter(({ unsent }) => unsent)]) {
     const turn = turnOfReply(messages, reply, turns)
     if (!turn) continue
     found.set(reply, turn)

@@ -17,7 +17,8 @@ export function useComposerReturn({ sessionState }: SessionScene) {
   /** Takes a text back out that the input begins with. */
   function takeFromInput(text: string) {
     const typed = sessionState.input.message.content.find((part) => part.type === 'text')
-    if (typed?.text.startsWith(text)) typed.text = typed.text.slice(text.length).trimStart()
+    const rest = typed?.text.startsWith(text) ? typed.text.slice(text.length) : undefined
+    if (typed && rest !== undefined && /^($|\n)/.test(rest)) typed.text = rest.trimStart()
   }
 
   /** The composer types into the first part. */

@@ -5,7 +5,7 @@ import { useInputQueue } from '~/composables/chat/session/useInputQueue'
 import { addMissingTurns, emptyBuffer, fillBuffer, pushMessage, replaceRetryable, streamingReply } from '~/utils/chat/chat-buffer'
 import type { ChatRecord, ChatTurn, QueuedInput } from '~/utils/chat/records'
 import { newQuestion, newReply } from '~/utils/chat/reply'
-import { haveArrived, lastReply, unsentQuestions } from '~/utils/chat/session'
+import { isAsked, lastReply, unsentQuestions } from '~/utils/chat/session'
 import { type Clock, systemClock } from '~/utils/chat/stream/clock'
 import type { ChatTable, PendingPermissions, SharedChatState, StreamDependencies } from '~/utils/chat/stream/dependencies'
 import { createStreamClient } from '~/utils/chat/stream/stream-client'
@@ -41,7 +41,7 @@ export class OpenPage {
   #scope = effectScope()
   #life = new AbortController()
   #kept: QueuedInput[] = []
-  #returned: string[] = []
+  readonly #returned = ref<string[]>([])
 
   constructor(service: Service, chat: string, random: () => number) {
     this.#service = service
@@ -55,9 +55,9 @@ export class OpenPage {
     if (!wasOpenBefore) {
       const { turns = [] } = await this.#rest<ChatRecord>('')
       fillBuffer(this.buffer, turnsToMessages(turns))
-      const questions = old ? [...unsentQuestions(old.buffer.messages), ...old.#returned.filter((text) => old.box.includes(text))] : []
-      this.#returned = questions.filter((text) => !haveArrived([text], this.buffer.messages))
-      this.box = [...this.#returned.filter((text) => !old?.box.includes(text)), old?.box].filter(Boolean).join(' ')
+      this.box = old?.box ?? ''
+      this.#returned.value = old ? [...unsentQuestions(old.buffer.messages), ...old.#returned.value.filter((text) => old.box.includes(text))] : []
+      for (const text of this.#returned.value) if (!isAsked(text, this.buffer.messages) && !this.box.includes(text)) this.box = `${text} ${this.box}`.trim()
       if (old) this.#kept = old.#queuedInputs.value[this.#chat] ?? []
       const requests = turns.at(-1)?.permission_requests
       if (requests?.length) this.#shared.pendingPermissions.set(this.#chat, { requests })
@@ -98,6 +98,10 @@ export class OpenPage {
     if (this.#isReplying || !lastReply(this.buffer.messages)?.retryable) return
     replaceRetryable(this.buffer)
     await this.client.retry(this.#chat, {})
+  }
+
+  async goOn(): Promise<void> {
+    if (!this.#isReplying && lastReply(this.buffer.messages)?.continuable) await this.client.continueTurn(this.#chat, {})
   }
 
   async allow(): Promise<void> {
@@ -159,11 +163,11 @@ export class OpenPage {
     this.#scope = effectScope()
     this.#scope.run(() => {
       this.#queue = this.#followQueue()
-      const returned = this.#returned
-      watch(() => haveArrived(returned, this.buffer.messages), (isHere) => {
-        if (!isHere) return
-        for (const text of returned.splice(0)) this.box = this.box.replace(text, '').trim()
-      })
+      watch(() => this.#returned.value.find((text) => isAsked(text, this.buffer.messages)), (arrived) => {
+        if (arrived === undefined) return
+        this.box = this.box.replace(arrived, '').trim()
+        this.#returned.value = this.#returned.value.filter((text) => text !== arrived)
+      }, { immediate: true })
     })
   }
 

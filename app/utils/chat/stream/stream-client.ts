@@ -59,6 +59,8 @@ export function createStreamClient(given: StreamDependencies) {
     await ready
     const answer = await service.post(chat, path, body).catch((error: unknown) => console.error('[useVeskStream] request error:', error))
     if (answer?.ok && answer.body) {
+      // A reply that waited for a permission may have got it elsewhere, and gone on.
+      if (path === 'messages' && shared.pendingPermissions.get(chat)) reader.doubt(chat)
       permissions.dropPending(chat)
       reply.unsent = undefined
       return answer

@@ -49,11 +49,15 @@ class Play {
   readonly #windows: OpenPage[] = []
   #typed: string[] = []
   #count = 0
+  /** Everybody asks the same: then only what both windows show can be compared. */
+  #isUniform: boolean
 
   constructor(service: Service, seed: number) {
     this.#service = service
     this.#random = seededRandom(seed)
     this.#lag = this.#upTo(LONGEST_LAG)
+    this.#isUniform = this.#random() < 0.2
+    service.pace = Math.floor(this.#upTo(3))
     const chat = makeChat(service)
     chats(service).push(chat)
     this.#chat = chat.id
@@ -100,11 +104,12 @@ class Play {
     'a question': (place) => {
       const words = Array.from({ length: 2 + this.#upTo(20) }, () => this.#pick(['да ', 'слово, ', '🙂 ', 'строка\n', '漢字 '])).join('')
       const isPausing = this.#random() < 0.4
-      const text = `[${this.#count++}]`
+      const id = `[${this.#count++}]`
+      const text = this.#isUniform ? '[да]' : id
       answerNextWith(this.#service, async (reply) => {
         await reply.say(words)
         if (!isPausing) return
-        await reply.ask([{ id: text, tool: 'write_file', target: 'план.md', mode: 'edit' }])
+        await reply.ask([{ id, tool: 'write_file', target: 'план.md', mode: 'edit' }])
         await reply.say('Разрешение есть.')
       })
       this.#typed.push(text)
@@ -113,6 +118,7 @@ class Play {
     'a permission': (place) => void this.#windows[place]!.allow(),
     'a stop': (place) => void this.#windows[place]!.stop(),
     'another try': (place) => void this.#windows[place]!.tryAgain(),
+    'going on': (place) => void this.#windows[place]!.goOn(),
     'a reload': (place) => this.#load(place),
     'another chat': async (place) => {
       this.#windows[place]!.leave()
@@ -187,7 +193,7 @@ class Play {
   #difference(history: ChatMessage[]): string | undefined {
     const told = JSON.stringify(history.map(essence))
     const asked = history.flatMap((message) => message.role === 'user' ? [ownText(message)] : addedTexts(message)).join()
-    for (const text of this.#typed) {
+    for (const text of this.#isUniform ? [] : this.#typed) {
       const count = asked.split(text).length - 1
       if (count !== 1) return `${text} stands there ${count} times: ${told}`
     }
