@@ -33,8 +33,8 @@ export function useVeskStream() {
 }
 
 // Nothing of this shows, so it needs no reactive state; it lives as long as the page.
-const pageTables: Pick<SharedChatState, 'sending' | 'readers' | 'pausedCalls' | 'doubted'> = {
-  sending: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
+const pageTables: Pick<SharedChatState, 'sending' | 'adding' | 'readers' | 'pausedCalls' | 'doubted'> = {
+  sending: new Map(), adding: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
 }
 
 function tableOf<T>(state: Ref<Record<string, T>>): ChatTable<T> {

@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
-import type { ChatMessage, QueuedInput } from '~/utils/chat/records'
+import type { ChatMessage, MessagePart, QueuedInput } from '~/utils/chat/records'
 
 // What is typed but not sent outlives a reload. A storage that refuses reads as empty.
 
@@ -46,14 +46,14 @@ export function useComposerDraft(text: Ref<string>): void {
 }
 
 /** What stands in a chat and is not at the service yet: it would go with the page. */
-export interface UnsentTexts { questions: string[]; queue: QueuedInput[] }
+export interface UnsentTexts { underway?: MessagePart[]; failed: MessagePart[][]; queue: QueuedInput[] }
 
 export function saveUnsentTexts(chatId: string, texts: UnsentTexts): void {
-  write(unsentKey(chatId), texts.questions.length || texts.queue.length ? JSON.stringify(texts) : null)
+  write(unsentKey(chatId), texts.underway || texts.failed.length || texts.queue.length ? JSON.stringify(texts) : null)
 }
 
 export function readUnsentTexts(chatId: string): UnsentTexts {
-  return readJson<UnsentTexts>(unsentKey(chatId)) ?? { questions: [], queue: [] }
+  return readJson<UnsentTexts>(unsentKey(chatId)) ?? { failed: [], queue: [] }
 }
 
 /** The model's name shows at once in a chat that is still being created. */

@@ -21,19 +21,24 @@ export function turnOfReply(messages: ChatMessage[], reply: ChatMessage, turns: 
   const after = Math.max(0, ...shown.filter(({ index }) => index < place).map(({ id }) => id))
   const before = Math.min(Infinity, ...shown.filter(({ index }) => index > place).map(({ id }) => id))
   const unshown = turns.filter(({ id }) => id > after && id < before)
-  return unshown.findLast((turn) => turn.id === question?.turnId || asks(turn, question))
-    // A reply that has begun has its turn, also where the service keeps the question in other words.
-    ?? (reply.streaming && reply.content.length ? unshown.at(-1) : undefined)
+  const own = unshown.filter((turn) => turn.id === question?.turnId || asks(turn, question))
+  // A reply that has begun has its turn, also where the service keeps the question in other words.
+  return hasBegun(reply) ? own[0] ?? (reply.streaming ? unshown.at(-1) : undefined) : own.at(-1)
+}
+
+function hasBegun({ variant, content }: ChatMessage): boolean {
+  return variant === 'primary' && content.length > 0
 }
 
 /**
- * Tells every reply its turn, from the newest on, so that none of them counts as missing later. Where several have the
- * same question, one that was never sent comes last.
+ * Tells every reply its turn, so that none of them counts as missing later. Where several have the same question, those
+ * that have begun surely have one; of the others the newest may, and one that was never sent comes last.
  */
 export function identifyReplies(messages: ChatMessage[], turns: ChatTurn[]): Map<ChatMessage, ChatTurn> {
   const found = new Map<ChatMessage, ChatTurn>()
-  const replies = messages.filter(({ role }) => role === 'assistant').reverse()
-  for (const reply of [...replies.filter(({ unsent }) => !unsent), ...replies.filter(({ unsent }) => unsent)]) {
+  const replies = messages.filter(({ role }) => role === 'assistant')
+  const others = replies.filter((reply) => !hasBegun(reply)).reverse()
+  for (const reply of [...replies.filter(hasBegun), ...others.filter(({ unsent }) => !unsent), ...others.filter(({ unsent }) => unsent)]) {
     const turn = turnOfReply(messages, reply, turns)
     if (!turn) continue
     found.set(reply, turn)

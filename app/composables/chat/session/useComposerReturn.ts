@@ -14,18 +14,11 @@ export function useComposerReturn({ sessionState }: SessionScene) {
     returnedText.value = text
   }
 
-  /** Takes a text back out that the input begins with. */
-  function takeFromInput(text: string) {
-    const typed = sessionState.input.message.content.find((part) => part.type === 'text')
-    const rest = typed?.text.startsWith(text) ? typed.text.slice(text.length) : undefined
-    if (typed && rest !== undefined && /^($|\n)/.test(rest)) typed.text = rest.trimStart()
-  }
-
   /** The composer types into the first part. */
   function startEdit({ content }: ChatMessage) {
     const copy = cloneFnJSON(content)
     sessionState.input.message.content = copy[0]?.type === 'text' ? copy : [{ type: 'text', text: '' }, ...copy]
   }
 
-  return { returnedText, returnToInput, takeFromInput, startEdit }
+  return { returnedText, returnToInput, startEdit }
 }

@@ -53,8 +53,9 @@ export interface SharedChatState {
   pendingPermissions: ChatTable<PendingPermissions>
   stopping: ChatTable<true>
   queuedInputs: ChatTable<QueuedInput[]>
-  /** Messages on their way, until the service answers. */
+  /** Messages on their way, until the service answers; and the same of texts that are added to a reply. */
   sending: ChatTable<Promise<unknown>>
+  adding: ChatTable<Promise<unknown>>
   /** Who reads a chat's reply just now. */
   readers: ChatTable<AbortController>
   /** Calls that wait for a permission: their end tells only their id. */

@@ -11,7 +11,6 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
   const redelivering = new Set<string>()
   /** Chats whose reply is over: their texts are counted, so none may set out. */
   const settling = new Set<string>()
-  const underway = new Map<string, Promise<unknown>>()
   /** Texts that are surely in no reply yet. Any other may be, though nothing has told so here. */
   const unused = new Set<string>()
   const queueOf = (chat: string) => shared.queuedInputs.get(chat) ?? []
@@ -30,7 +29,7 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
       if (wait) await clock.sleep(wait)
       if (settling.has(chat) || !queueOf(chat).some(({ id }) => id === input.id)) return
       const attempt = offer(chat, input)
-      underway.set(input.id, attempt)
+      shared.adding.set(chat, Promise.all([shared.adding.get(chat), attempt]).then(() => {}))
       if (await attempt !== 409) return
     }
   }
@@ -111,7 +110,7 @@ export function createInputQueue({ service, shared, clock }: Pick<StreamDependen
      */
     async findUnused(chat: string, isWanted: () => boolean): Promise<Set<string>> {
       settling.add(chat)
-      await Promise.all(queueOf(chat).map(({ id }) => underway.get(id)))
+      await shared.adding.get(chat)
       for (let attempt = 0; isWanted() && !await takeBack(chat); attempt++) {
         await clock.sleep(ATTEMPT_WAITS[attempt + 1] ?? ATTEMPT_WAITS.at(-1)!)
       }

@@ -5,7 +5,7 @@ import { useInputQueue } from '~/composables/chat/session/useInputQueue'
 import { addMissingTurns, emptyBuffer, fillBuffer, pushMessage, replaceRetryable, streamingReply } from '~/utils/chat/chat-buffer'
 import type { ChatRecord, ChatTurn, QueuedInput } from '~/utils/chat/records'
 import { newQuestion, newReply } from '~/utils/chat/reply'
-import { isAsked, lastReply, unsentQuestions } from '~/utils/chat/session'
+import { awaitQuestion, lastReply, unsentQuestions } from '~/utils/chat/session'
 import { type Clock, systemClock } from '~/utils/chat/stream/clock'
 import type { ChatTable, PendingPermissions, SharedChatState, StreamDependencies } from '~/utils/chat/stream/dependencies'
 import { createStreamClient } from '~/utils/chat/stream/stream-client'
@@ -34,14 +34,13 @@ export class OpenPage {
   readonly #queuedInputs = ref<Record<string, QueuedInput[]>>({})
   readonly #shared: SharedChatState = {
     pendingPermissions: tableOf(this.#pendingPermissions), queuedInputs: tableOf(this.#queuedInputs),
-    stopping: new Map(), sending: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
+    stopping: new Map(), sending: new Map(), adding: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
   }
   #notices: ReturnType<typeof createTurnNotices> | undefined
   #queue!: ReturnType<typeof useInputQueue>
   #scope = effectScope()
   #life = new AbortController()
   #kept: QueuedInput[] = []
-  readonly #returned = ref<string[]>([])
 
   constructor(service: Service, chat: string, random: () => number) {
     this.#service = service
@@ -55,9 +54,9 @@ export class OpenPage {
     if (!wasOpenBefore) {
       const { turns = [] } = await this.#rest<ChatRecord>('')
       fillBuffer(this.buffer, turnsToMessages(turns))
-      this.box = old?.box ?? ''
-      this.#returned.value = old ? [...unsentQuestions(old.buffer.messages), ...old.#returned.value.filter((text) => old.box.includes(text))] : []
-      for (const text of this.#returned.value) if (!isAsked(text, this.buffer.messages) && !this.box.includes(text)) this.box = `${text} ${this.box}`.trim()
+      const unsent = unsentQuestions(old?.buffer.messages ?? [], Boolean(old?.isDoubted))
+      this.box = [...unsent.failed.flat().map((part) => part.type === 'text' ? part.text : ''), old?.box].filter(Boolean).join(' ')
+      if (unsent.underway) for (const message of awaitQuestion(unsent.underway, this.buffer.messages)) pushMessage(this.buffer, message)
       if (old) this.#kept = old.#queuedInputs.value[this.#chat] ?? []
       const requests = turns.at(-1)?.permission_requests
       if (requests?.length) this.#shared.pendingPermissions.set(this.#chat, { requests })
@@ -128,6 +127,10 @@ export class OpenPage {
     return { box: this.box, queue: this.#queuedInputs.value, pending: this.#pendingPermissions.value, connected: this.client.isConnected() }
   }
 
+  get isDoubted(): boolean {
+    return this.#shared.doubted.get(this.#chat) !== undefined
+  }
+
   get isQuiet(): boolean {
     return !this.client.isConnected() && !this.#isReplying && !this.#queuedInputs.value[this.#chat]
   }
@@ -161,14 +164,7 @@ export class OpenPage {
     this.client = createStreamClient(dependencies)
     this.#notices = createTurnNotices(this.#chat, dependencies, this.client)
     this.#scope = effectScope()
-    this.#scope.run(() => {
-      this.#queue = this.#followQueue()
-      watch(() => this.#returned.value.find((text) => isAsked(text, this.buffer.messages)), (arrived) => {
-        if (arrived === undefined) return
-        this.box = this.box.replace(arrived, '').trim()
-        this.#returned.value = this.#returned.value.filter((text) => text !== arrived)
-      }, { immediate: true })
-    })
+    this.#scope.run(() => { this.#queue = this.#followQueue() })
   }
 
   /** The part of an open chat's state that decides what becomes of added texts, as it is. */

@@ -37,7 +37,7 @@ function openChat({ account = {}, turns = [] }: { account?: Partial<Account>; tu
   }
   const shared: SharedChatState = {
     pendingPermissions: new Map(), stopping: new Map(), queuedInputs: new Map(),
-    sending: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
+    sending: new Map(), adding: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
   }
   const history = { turns }
   const away = vi.fn()

@@ -189,7 +189,8 @@ export function createStreamClient(given: StreamDependencies) {
       const isOver = [404, 409, 410].includes(response.status)
       if (!isOver && !response.ok) throw new Error(`stop: ${response.status}`)
       const { continuable } = isOver ? {} : await response.json() as { continuable?: boolean }
-      if (!isOver && reply?.streaming) {
+      // Its stream may have ended before this answer came.
+      if (!isOver && reply && !reply.rateable && reply.variant === 'primary') {
         failReply(reply, SUFFIXES.stopped, now())
         reply.continuable = continuable === true
       }
