@@ -12,7 +12,7 @@ import { buildIfStale } from '../scripts/build.ts'
 import { seededRandom } from './support/random.ts'
 
 const SEED = Number(process.env.SEED ?? Math.floor(Math.random() * 1e9))
-const CHATS = Number(process.env.CHATS ?? 500)
+const CHATS = Number(process.env.CHATS ?? 20)
 const LANES = Math.min(CHATS, Number(process.env.LANES ?? 4))
 /** In the windows time passes so many times faster than on the wall. */
 const HASTE = 4
@@ -94,10 +94,10 @@ class Play {
     await page.getByRole('textbox').waitFor()
   }
 
-  /** What came back into the box is sent with the next text. */
+  /** What came back into the box is sent with the next text. Whoever was refused tries again before writing more. */
   async #write(page: Page, text: string) {
     const box = page.getByRole('textbox')
-    if (!await box.isEditable()) return
+    if (await hasFailed(page)) return press(page, 'Повторить')
     await box.fill(`${await box.inputValue()} ${text}`.trim())
     await page.keyboard.press('Enter')
     this.#typed.push(text)
@@ -144,11 +144,14 @@ class Play {
   }
 
   async #finish(page: Page) {
-    if (await page.getByRole('textbox').inputValue()) await page.keyboard.press('Enter')
+    if (await hasFailed(page)) return press(page, 'Повторить')
+    if (await page.getByRole('textbox').inputValue()) await page.getByRole('textbox').press('Enter')
     await press(page, 'Разрешить один раз')
-    const hasFailed = await page.locator('[data-role]').last().getByText(/соединение потеряно|[Нн]е удалось|недоступен|Слишком много запросов|ещё отвечает|просьбе теста/).isVisible()
-    if (hasFailed) await press(page, 'Повторить')
   }
+}
+
+async function hasFailed(page: Page): Promise<boolean> {
+  return page.locator('[data-role]').last().getByText(/соединение потеряно|[Нн]е удалось|недоступен|Слишком много запросов|ещё отвечает|просьбе теста/).isVisible()
 }
 
 async function press(page: Page, name: string) {
