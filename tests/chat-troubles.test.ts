@@ -128,6 +128,18 @@ test('once the network is back a broken reply goes on at once', async ({ page, s
   await expect(answers(page)).toHaveText([/^Начало,\s*конец\.$/], { timeout: 3000 })
 })
 
+test('an answer shows although what sets it could not be fetched at first', async ({ page, service }) => {
+  await openChat(page, service)
+  await page.waitForLoadState('networkidle')
+  await page.route('**/_nuxt/**', (route) => route.abort())
+  const isMissing = page.waitForEvent('requestfailed')
+  answerNextWith(service, (reply) => reply.say('Вот ответ.'))
+  await ask(page, 'Покажи')
+  await isMissing
+  await page.unroute('**/_nuxt/**')
+  await expect(answers(page)).toHaveText(['Вот ответ.'])
+})
+
 test('what was typed, opened and scrolled outlives a pause of the service', async ({ page, service }) => {
   const chat = await openChat(page, service)
   answerNextWith(service, (reply) => reply.say('Строка.\n\n'.repeat(80)))

@@ -71,7 +71,7 @@ class Play {
         await reply.ask([{ id: 'call', tool: 'write_file', target: 'план.md', mode: 'edit' }])
         await reply.say('Разрешение есть.')
       })
-      await this.#write(page, `Вопрос ${Math.floor(this.#upTo(1e9))}.`)
+      await this.#write(page, `Привет, ${Math.floor(this.#upTo(1e9))}.`)
     },
     'a permission': (page) => press(page, 'Разрешить один раз'),
     'a stop': (page) => press(page, 'Остановить ответ'),
@@ -135,10 +135,11 @@ class Play {
       const stored = this.#chat.turns.map(({ input, output, partial_output: partial }) => [wordsOf(input), wordsOf(output.length ? output : partial)])
       const shown = await Promise.all(this.windows.map(exchangesIn))
       const place = shown.findIndex((exchanges) => JSON.stringify(exchanges) !== JSON.stringify(stored))
-      const told = stored.flat().join(' ')
-      const wrongText = this.#typed.find((text) => told.split(text).length !== 2)
+      const asked = this.#chat.turns.flatMap(({ input, output, partial_output: partial }) => [wordsOf(input), ...[...output, ...partial].map(addedText)]).join()
+      const onPages = (await Promise.all(this.windows.map((page) => page.locator('main').innerText()))).join()
+      const wrongText = this.#typed.find((text) => asked.split(text).length > 2 || !onPages.includes(text))
       if (place < 0 && !wrongText) return undefined
-      difference = place < 0 ? `«${wrongText}» is ${told.includes(wrongText!) ? 'doubled' : 'lost'}: ${JSON.stringify(stored)}` : `window ${place + 1}\n  service: ${JSON.stringify(stored)}\n  shown:   ${JSON.stringify(shown[place])}`
+      difference = place < 0 ? `«${wrongText}» is ${asked.includes(wrongText!) ? 'doubled' : 'lost'}: ${JSON.stringify(stored)}` : `window ${place + 1}\n  service: ${JSON.stringify(stored)}\n  shown:   ${JSON.stringify(shown[place])}`
     }
     return difference
   }
@@ -154,24 +155,25 @@ async function hasFailed(page: Page): Promise<boolean> {
   return page.locator('[data-role]').last().getByText(/соединение потеряно|[Нн]е удалось|недоступен|Слишком много запросов|ещё отвечает|просьбе теста/).isVisible()
 }
 
+/** A busy machine draws too seldom for a real click, which waits until nothing moves. */
 async function press(page: Page, name: string) {
-  await page.getByRole('button', { name }).click({ timeout: 200 }).catch(() => {})
+  const button = page.getByRole('button', { name })
+  if (await button.isVisible()) await button.dispatchEvent('click', undefined, { timeout: 200 }).catch(() => {})
 }
 
-/** Questions and answers as they stand on the page. A stopped answer ends with the word that it was. */
+/** Questions and answers as they stand on the page, without those that never arrived. A broken answer ends with the word why. */
 async function exchangesIn(page: Page): Promise<string[][]> {
-  const messages = await page.locator('[data-role]').evaluateAll((elements) => elements.map((element) => [(element as HTMLElement).dataset.role!, (element as HTMLElement).innerText]))
-  const exchanges: string[][] = []
-  for (const [role, text] of messages) {
-    if (role === 'user') exchanges.push([asOneLine(text!)])
-    else exchanges.at(-1)?.push(asOneLine(text!.replace(/ ?\[ответ остановлен пользователем\]\s*$/, '')))
-  }
-  return exchanges
+  const texts = await page.locator('[data-role][data-turn-id]').allInnerTexts()
+  return Array.from({ length: Math.ceil(texts.length / 2) }, (_, index) => texts.slice(index * 2, index * 2 + 2).map((text) => asOneLine(text.replace(/ ?\[[^\]]*\]\s*$/, ''))))
 }
 
 /** All texts of a turn's question or answer, with those that were added on the way. */
 function wordsOf(items: Item[]): string {
-  return asOneLine(items.map(({ text, user_input: added }) => String(text ?? (added as { text: string } | undefined)?.text ?? '')).join(' '))
+  return asOneLine(items.map((item) => String(item.text ?? addedText(item))).join(' '))
+}
+
+function addedText({ user_input: added }: Item): string {
+  return (added as { text: string } | undefined)?.text ?? ''
 }
 
 /** How a text without marks reads once it is set. */
@@ -194,7 +196,7 @@ process.exit(wrong ? 1 : 0)
 
 async function playInLane(browser: Browser) {
   const service = await startService({ pace: 10 })
-  const context = await browser.newContext({ locale: 'ru-RU' })
+  const context = await browser.newContext({ locale: 'ru-RU', reducedMotion: 'reduce' })
   await context.addInitScript(hurry, HASTE)
   while (next < CHATS) {
     const play = new Play(service, SEED + next++)

@@ -118,10 +118,7 @@ export function useChatSession(props: ChatSessionProps) {
     if (!props.headless) void chatJump.consumeQuery()
   })
   if (isOwn) useEventListener(document, 'visibilitychange', markReadWhenVisible)
-  useEventListener(window, 'online', () => {
-    stream.wake()
-    void comeBack()
-  })
+  useEventListener(window, 'online', () => void comeBack())
   watch(sending.videoGenerating, (isGenerating) => { if (!isGenerating && isOwn) chatEcho.markReadWhenPresent() })
 
   onBeforeUnmount(() => {
@@ -150,7 +147,7 @@ export function useChatSession(props: ChatSessionProps) {
   return join({
     veskSend: stream.send, veskReconnect: stream.reconnect, veskRetry: stream.retry, veskContinue: stream.continueTurn, veskCompact: stream.compact,
     veskInject: stream.inject, veskReinject: stream.reinjectQueued, veskWithdraw: stream.withdrawQueued, veskAbort: stream.abort, veskStop: stream.stop,
-    veskIsConnected: stream.isConnected, veskResume: stream.resume, veskNotifyTurnCompleted: stream.wake,
+    veskIsConnected: stream.isConnected, veskResume: stream.resume, veskNotifyTurnCompleted: stream.reconnect,
     veskFinalizeFromHistory: stream.reconnect, veskReleasePending: stream.releasePending,
     queuedInputs: stream.queuedInputs, takeQueuedInputs: stream.takeQueuedInputs,
     pendingPermissions: stream.pendingPermissions, stoppingChats: stream.stoppingChats, seedPending: stream.seedPending,

@@ -123,10 +123,6 @@ export class OpenPage {
     void this.client.syncWithHistory(this.#chat)
   }
 
-  state() {
-    return { box: this.box, queue: this.#queuedInputs.value, pending: this.#pendingPermissions.value, connected: this.client.isConnected() }
-  }
-
   get isDoubted(): boolean {
     return this.#shared.doubted.get(this.#chat) !== undefined
   }

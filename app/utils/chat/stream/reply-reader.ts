@@ -89,19 +89,23 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
     }
   }
 
-  /** Stays with the chat until no reply streams here and nothing is in doubt, or gives up for now. */
+  /**
+   * Stays with the chat until no reply streams here and nothing is in doubt, or gives up for now. A reply whose stream has
+   * just broken is given a moment.
+   */
   async function bringToEnd(run: Run, waits = AFTER_A_BREAK): Promise<void> {
     const { chat, signal } = run
     const reply = replyOf(chat)
-    if (!reply && !shared.doubted.get(chat)) return end(run)
+    const isAtRest = () => !replyOf(chat) && !shared.doubted.get(chat)
+    if (isAtRest()) return end(run)
     for (const wait of reply ? waits : AT_ONCE) {
       if (wait) await clock.sleep(wait * (0.8 + 0.4 * dependencies.random()), AbortSignal.any([signal, news.signal]))
       const hasNews = news.signal.aborted
       if (hasNews) news = new AbortController()
       if (!signal.aborted) await readOn(run)
       if (signal.aborted) return
-      const isSettled = replyOf(chat) !== reply || (!reply && !shared.doubted.get(chat))
-      if (hasNews || isSettled) return bringToEnd(run, AT_ONCE)
+      // Another reply may run by now.
+      if (hasNews || isAtRest() || replyOf(chat) !== reply) return bringToEnd(run, AT_ONCE)
     }
     if (reply) giveUp(chat, reply)
     end(run)
@@ -139,7 +143,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
     const doubted = shared.doubted.get(chat)
     historyFailure = undefined
     const turns = await service.turns(chat).catch((error: unknown) => {
-      console.error('[useVeskStream] history:', error)
+      console.error('[useVeskStream] finalize from history:', error)
       historyFailure = requestStatus(error)
     })
     if (!turns || signal.aborted) return undefined
@@ -176,18 +180,13 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
     await reconnect(chat)
   }
 
-  /** Goes on where a reply streams without a reader, and where something is in doubt. */
+  /** Goes on where a reply streams without a reader, and where something is in doubt. An attempt that waits needn't wait longer. */
   async function reconnect(chat: string): Promise<void> {
-    if (isConnected()) return
+    if (isConnected()) return news.abort()
     const run = begin(chat)
     // A message on its way isn't stored yet.
     await shared.sending.get(chat)
     await bringToEnd(run, AT_ONCE)
-  }
-
-  /** The next attempt needn't wait any longer: the turn is over, or the network is back. */
-  function wake() {
-    news.abort()
   }
 
   // ── Small help ───────────────────────────────────────────────────────
@@ -225,7 +224,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
     }
   }
 
-  return { begin, end, abort, isConnected, doubt, read, bringToEnd, compare, syncWithHistory, reconnect, wake }
+  return { begin, end, abort, isConnected, doubt, read, bringToEnd, compare, syncWithHistory, reconnect }
 }
 
 /** It failed for no reason that shows by itself. */

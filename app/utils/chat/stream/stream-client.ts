@@ -20,6 +20,9 @@ const SUFFIXES = {
   continueFailed: ' [не удалось продолжить ответ — проверьте сеть и попробуйте ещё раз]',
 }
 
+/** What is asked of the service. `ready`: what it has to know before. */
+interface Wish { path: 'messages' | 'resume'; body: unknown; refused: (failure: SendFailure) => void; ready?: Promise<unknown> }
+
 export type StreamClient = ReturnType<typeof createStreamClient>
 
 /**
@@ -42,9 +45,9 @@ export function createStreamClient(given: StreamDependencies) {
    * Asks the service for a reply and reads it to its end, over all interruptions. A refusal counts unless the history
    * says that the request has done its work all the same.
    */
-  async function request(chat: string, reply: ChatMessage, path: 'messages' | 'resume', body: unknown, refused: (failure: SendFailure) => void, ready?: Promise<unknown>): Promise<void> {
+  async function request(chat: string, reply: ChatMessage, wish: Wish): Promise<void> {
     const run = reader.begin(chat)
-    const answer = ask(run, reply, path, body, refused, ready)
+    const answer = ask(run, reply, wish)
     shared.sending.set(chat, answer)
     const stream = await answer
     if (shared.sending.get(chat) === answer) shared.sending.set(chat, undefined)
@@ -53,7 +56,7 @@ export function createStreamClient(given: StreamDependencies) {
   }
 
   /** Leaving the chat doesn't take a message back that is on its way, so it listens to no signal. */
-  async function ask(run: Run, reply: ChatMessage, path: 'messages' | 'resume', body: unknown, refused: (failure: SendFailure) => void, ready?: Promise<unknown>): Promise<Response | undefined> {
+  async function ask(run: Run, reply: ChatMessage, { path, body, refused, ready }: Wish): Promise<Response | undefined> {
     const { chat } = run
     if (path === 'messages') unannounced = reply
     await ready
@@ -97,10 +100,11 @@ export function createStreamClient(given: StreamDependencies) {
   async function sendBody(chat: string, body: SendMessageBody, ready?: Promise<unknown>): Promise<void> {
     const reply = replyOf(chat)
     if (!reply) return
-    await request(chat, reply, 'messages', messageBody(body), (failure) => {
+    const refused = (failure: SendFailure) => {
       showFailure(chat, reply, failure)
       reply.unsent = body
-    }, ready)
+    }
+    await request(chat, reply, { path: 'messages', body: messageBody(body), refused, ready })
   }
 
   function showFailure(chat: string, reply: ChatMessage, failure: SendFailure) {
@@ -119,11 +123,12 @@ export function createStreamClient(given: StreamDependencies) {
       return reader.reconnect(chat)
     }
     if (reply.unsent) return sendBody(chat, { ...reply.unsent, ...ids })
-    await request(chat, reply, 'messages', messageBody({ retry: true, ...ids }), (failure) => {
+    const refused = (failure: SendFailure) => {
       showFailure(chat, reply, failure)
       // The service still has what there was of the answer.
       reader.doubt(chat)
-    })
+    }
+    await request(chat, reply, { path: 'messages', body: messageBody({ retry: true, ...ids }), refused })
   }
 
   async function continueTurn(chat: string, models: { modelId?: number; imageGeneratorId?: number }): Promise<void> {
@@ -132,11 +137,12 @@ export function createStreamClient(given: StreamDependencies) {
     reopenReply(reply)
     if (!await mayAskAgain(chat, reply)) return
     const ids = chosenModels({ llm_model_id: models.modelId, image_generator_id: models.imageGeneratorId })
-    await request(chat, reply, 'messages', messageBody({ continue: true, ...ids }), (failure) => {
+    const refused = (failure: SendFailure) => {
       const hasNothing = failure.error === 'nothing_to_continue'
-      failReply(reply, hasNothing ? SUFFIXES.nothingToContinue : failure.status ? suffixOf(failure) : SUFFIXES.continueFailed, now())
+      failReply(reply, hasNothing ? SUFFIXES.nothingToContinue : suffixOf(failure, SUFFIXES.continueFailed), now())
       if (hasNothing) reply.continuable = false
-    })
+    }
+    await request(chat, reply, { path: 'messages', body: messageBody({ continue: true, ...ids }), refused })
   }
 
   /**
@@ -163,17 +169,18 @@ export function createStreamClient(given: StreamDependencies) {
   async function resume(chat: string, results: { tool_call_id: string; decision: PermissionDecision | string }[]): Promise<void> {
     const reply = permissions.resumeReply(chat)
     if (!reply) return
-    await request(chat, reply, 'resume', { permission_results: results }, (failure) => {
+    const refused = (failure: SendFailure) => {
       store.setActivity(chat, null)
       const hasExpired = failure.status === 409 || failure.error === 'no_paused_turn'
-      failReply(reply, hasExpired ? SUFFIXES.permissionExpired : failure.status ? suffixOf(failure) : SUFFIXES.resumeFailed, now())
+      failReply(reply, hasExpired ? SUFFIXES.permissionExpired : suffixOf(failure, SUFFIXES.resumeFailed), now())
       if (hasExpired) permissions.dropPending(chat)
       else reply.interrupted = true
-    })
+    }
+    await request(chat, reply, { path: 'resume', body: { permission_results: results }, refused })
   }
 
-  function suffixOf(failure: SendFailure): string {
-    return ` [${sendErrorText(failure, dependencies.translate)}]`
+  function suffixOf(failure: SendFailure, offline: string): string {
+    return failure.status ? ` [${sendErrorText(failure, dependencies.translate)}]` : offline
   }
 
   /** Stops the reply; false when the service couldn't be told, and the reply goes on. */
@@ -217,9 +224,9 @@ export function createStreamClient(given: StreamDependencies) {
   }
 
   const { resumeReply: _resumeReply, dropPending: _dropPending, ...permissionOperations } = permissions
-  const { reconnect, syncWithHistory, wake, abort, isConnected } = reader
+  const { reconnect, syncWithHistory, abort, isConnected } = reader
   return {
-    send, retry, continueTurn, compact, resume, stop, expects, reconnect, syncWithHistory, wake, abort, isConnected,
+    send, retry, continueTurn, compact, resume, stop, expects, reconnect, syncWithHistory, abort, isConnected,
     ...queue, ...permissionOperations,
   }
 }

@@ -18,9 +18,8 @@ export function createTurnNotices(chat: string, { shared }: Pick<StreamDependenc
   }
 
   function ended() {
-    if (client.isConnected()) client.wake()
     // A permission may have been given elsewhere, and the reply gone on without this page.
-    else if (shared.pendingPermissions.get(chat)) void client.syncWithHistory(chat)
+    if (shared.pendingPermissions.get(chat)) void client.syncWithHistory(chat)
     else void client.reconnect(chat)
   }
 

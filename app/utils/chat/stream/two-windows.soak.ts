@@ -1,7 +1,7 @@
 // Two windows of one user: questions, added texts, permissions, stops, reloads and breaks in any order, while the realtime
 // channel is late by 0 to 3 seconds and any call may be refused, lost, delayed or cut. In the end both windows show what
 // the service has, and every text has reached it just once. `npm run soak two-windows` plays 500 chats; each is printed
-// with its seed: SEED=… RUNS=1 plays it again.
+// with its seed: SEED=… RUNS=1 plays it again, though never to the millisecond. TRACE=1 tells what a wrong one asked.
 import { chatOf, chats, makeChat } from '~~/dev/service/areas/chats.ts'
 import { answerNextWith } from '~~/dev/service/areas/conversation.ts'
 import { type Service, startService } from '~~/dev/service/index.ts'
@@ -20,18 +20,6 @@ const STEPS = 8
 const PATIENCE = 200
 
 const log = console.log
-const traces: [number, number, string][] = []
-if (process.env.TRACE) {
-  const real = fetch
-  globalThis.fetch = async (url, options) => {
-    const port = Number(new URL(String(url)).port)
-    const what = `${options?.method ?? 'GET'} ${new URL(String(url)).pathname.replace(/.*chats.[^/]*/, '')} ${String(options?.body ?? '').slice(0, 120)}`
-    traces.push([port, Date.now(), what])
-    const answer = await real(url, options).catch((error) => { traces.push([port, Date.now(), `    FAILED ${what} ${error.name}`]); throw error })
-    traces.push([port, Date.now(), `    ${answer.status} ${what}`])
-    return answer
-  }
-}
 console.warn = console.error = () => {}
 
 const CALLS = [
@@ -41,7 +29,7 @@ const CALLS = [
 
 /** One chat in two windows, and all that happens to it. */
 class Play {
-  readonly story: string[] = []
+  readonly story: { at: number; what: string }[] = []
   readonly #service: Service
   readonly #chat: string
   readonly #random: () => number
@@ -73,8 +61,7 @@ class Play {
       if (this.#random() < 0.5) this.#meddle()
       const happening = step ? this.#pick(Object.keys(this.#happenings)) : 'a question'
       const place = Math.floor(this.#upTo(2))
-      this.story.push(`${happening} in ${place}`)
-      if (process.env.TRACE) traces.push([this.#service.port, Date.now(), this.story.slice(-2).join(' ')])
+      this.#note(`${happening} in ${place}`)
       await this.#happenings[happening]!(place)
       await this.#wait(this.#upTo(2000))
     }
@@ -84,8 +71,14 @@ class Play {
     return problem
   }
 
-  state() {
-    return this.#windows.map((page) => JSON.stringify([page.state(), page.buffer.messages.map(({ content, ...m }) => [m, content.map((c: any) => c.text ?? c.user_input?.text ?? c.type).join('|').slice(0, 60)])])).join('\n')
+  /** What happened, between the calls that the service got. */
+  trace(): string {
+    const calls = this.#service.asked().map(({ at, method, path, body }) => ({ at, what: `    ${method} ${path} ${JSON.stringify(body) ?? ''}` }))
+    return [...this.story, ...calls].sort((a, b) => a.at - b.at).map(({ at, what }) => `${at - this.story[0]!.at} ${what}`).join('\n')
+  }
+
+  #note(what: string) {
+    this.story.push({ at: Date.now(), what })
   }
 
   #upTo(limit: number): number {
@@ -170,7 +163,7 @@ class Play {
     }
     const trouble = this.#pick(Object.keys(troubles))
     troubles[trouble]!()
-    this.story.push(`(${trouble} for ${call.replace('/chats/:id', '')})`)
+    this.#note(`(${trouble} for ${call.replace('/chats/:id', '')})`)
   }
 
   /** Lets the chat come to rest, as a patient user would, and tells what is wrong with it then. */
@@ -229,9 +222,8 @@ await Promise.all(Array.from({ length: LANES }, async () => {
     const problem = await play.run().catch((error: Error) => error.stack)
     if (!problem) continue
     wrong++
-    if (process.env.TRACE) for (const [port, at, what] of traces.filter(([port]) => port === service.port)) log(at % 1e6, what)
-    if (process.env.TRACE) log(play.state())
-    log(`\nSEED=${seed} (${play.story.join(', ')}): ${problem}`)
+    log(`\nSEED=${seed} (${play.story.map(({ what }) => what).join(', ')}): ${problem}`)
+    if (process.env.TRACE) log(play.trace())
   }
 }))
 log(`${RUNS - wrong} of ${RUNS} chats the same in both windows, each text there once`)
