@@ -19,12 +19,18 @@ export interface Controls {
   /** The answer is made when the call arrives, and sent when it is released. */
   hold(call: string, times?: number): Held
   delay(call: string, milliseconds: number, times?: number): void
+  /** The call itself takes so long to arrive. */
+  slow(call: string, milliseconds: number, times?: number): void
   /** Answers with a status, or a status and a body, in place of the service. */
   reply(call: string, status: number, body?: unknown, headers?: Record<string, string>, times?: number): void
-  /** The connection ends without an answer. */
+  /** The connection ends without an answer: the call never arrived. */
   drop(call: string, times?: number): void
+  /** The call is carried out, but its answer is lost, and a gateway speaks up. (After a mere break the browser would send it again by itself.) */
+  lose(call: string, times?: number): void
   /** The connection breaks after so many bytes of the answer's body. */
   cut(call: string, afterBytes: number, times?: number): void
+  /** After so many bytes nothing more comes, and nobody is told: the connection died silently. */
+  stall(call: string, afterBytes: number, times?: number): void
   /** What was asked so far, oldest first. */
   asked(call?: string): Asked[]
   /** Gives the next such call, once it arrives. */
@@ -33,7 +39,7 @@ export interface Controls {
 
 export interface Held { release: () => void; /** The call has arrived and its answer is ready. */ arrived: Promise<void> }
 
-export interface Interference { drop?: boolean; reply?: Answer; delay?: number; cut?: number; held?: { ready: () => void; released: Promise<void> } }
+export interface Interference { drop?: boolean; lose?: boolean; reply?: Answer; slow?: number; delay?: number; cut?: number; stall?: number; held?: { ready: () => void; released: Promise<void> } }
 
 interface Rule { matches: (asked: Asked) => boolean; left: number; interference: Interference }
 
@@ -53,6 +59,10 @@ export class CallControls implements Controls {
     this.#add(call, times, { delay: milliseconds })
   }
 
+  slow(call: string, milliseconds: number, times = 1) {
+    this.#add(call, times, { slow: milliseconds })
+  }
+
   reply(call: string, status: number, body: unknown = { message: `Ответ ${status} по просьбе теста` }, headers: Record<string, string> = {}, times = 1) {
     this.#add(call, times, { reply: answer(status, body, headers) })
   }
@@ -61,8 +71,16 @@ export class CallControls implements Controls {
     this.#add(call, times, { drop: true })
   }
 
+  lose(call: string, times = 1) {
+    this.#add(call, times, { lose: true })
+  }
+
   cut(call: string, afterBytes: number, times = 1) {
     this.#add(call, times, { cut: afterBytes })
+  }
+
+  stall(call: string, afterBytes: number, times = 1) {
+    this.#add(call, times, { stall: afterBytes })
   }
 
   asked(call?: string): Asked[] {

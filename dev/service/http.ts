@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { setTimeout as wait } from 'node:timers/promises'
 import { endpointsOf } from '../endpoints.ts'
 import { signedIn } from './access.ts'
 import { Answer, answer, Refusal, refuse } from './answer.ts'
@@ -40,12 +41,15 @@ export function createAnswering(service: Service, areas: Area[], meet: (asked: A
     const bytes = await readBody(request)
     const call = { service, method: request.method ?? 'GET', path: address.pathname, query: address.searchParams, headers: request.headers, bytes, request }
     const asked = { method: call.method, path: address.pathname.slice(base.length), query: Object.fromEntries(address.searchParams), headers: request.headers, body: parsed(bytes), at: Date.now() }
-    const { drop, reply, delay, cut, held } = meet(asked)
+    const { drop, lose, reply, slow, delay, cut, stall, held } = meet(asked)
 
     if (drop) return void request.socket.destroy()
-    if (cut !== undefined) breakAfter(response, cut)
+    if (cut !== undefined) endAfter(response, cut, () => response.socket?.destroy())
+    if (stall !== undefined) endAfter(response, stall, () => {})
+    if (slow) await wait(slow)
     const result = reply ?? await handle(sides[side], asked, call)
-    if (delay) await new Promise((resolve) => { setTimeout(resolve, delay) })
+    if (lose) return void response.writeHead(504).end()
+    if (delay) await wait(delay)
     held?.ready()
     await held?.released
     await send(response, result)
@@ -94,8 +98,8 @@ function allowOtherOrigins(request: IncomingMessage, response: ServerResponse) {
   if (request.headers['access-control-request-private-network']) response.setHeader('Access-Control-Allow-Private-Network', 'true')
 }
 
-/** Lets exactly so many bytes of the body through, then breaks the connection. */
-function breakAfter(response: ServerResponse, count: number) {
+/** Lets exactly so many bytes of the body through; then comes the end. */
+function endAfter(response: ServerResponse, count: number, end: () => void) {
   let left = count
   const write = response.write.bind(response)
   const passOn = (chunk: unknown) => {
@@ -106,7 +110,6 @@ function breakAfter(response: ServerResponse, count: number) {
       return write(bytes)
     }
     response.flushHeaders()
-    const end = () => response.socket?.destroy()
     if (left > 0) write(bytes.subarray(0, left), end)
     else setImmediate(end)
     left = -1

@@ -53,8 +53,11 @@ export async function startService({ port = 0, signedIn = true, pace = 25, now =
   }
 
   const service: Service = Object.assign(controls, {
-    url: '', port, endpoints: endpointsOf(port), userToken: signedIn ? SEED_TOKEN : undefined, memory: new Map(), pace, now,
-    push: (channel: string, event: string, payload: unknown = {}) => realtime.push(channel, event, payload),
+    url: '', port, endpoints: endpointsOf(port), userToken: signedIn ? SEED_TOKEN : undefined, memory: new Map(), pace, lag: 0, now,
+    push: (channel: string, event: string, payload: unknown = {}) => {
+      if (service.lag) setTimeout(() => realtime.push(channel, event, payload), service.lag)
+      else realtime.push(channel, event, payload)
+    },
     listeners: (channel: string) => realtime.listeners(channel),
     goAway: async () => {
       const closed = new Promise((resolve) => { server.close(resolve) })

@@ -46,6 +46,7 @@ export class Run {
   #injected: { id: string; text: string }[] = []
   #knownInputs = new Set<string>()
   #decisions: PromiseWithResolvers<Record<string, string>> | undefined
+  #over = Promise.withResolvers<void>()
 
   constructor(options: RunOptions) {
     this.turn = options.turn
@@ -158,8 +159,7 @@ export class Run {
     this.tell('interrupt', { interrupt: { permission_requests: requests } })
     this.#close()
     this.#options.onWaiting?.(true)
-    const aborted = new Promise<never>((_, reject) => this.signal.addEventListener('abort', () => reject(this.signal.reason), { once: true }))
-    return Promise.race([this.#decisions.promise, aborted])
+    return Promise.race([this.#decisions.promise, this.whenStopped()])
   }
 
   /** Puts the talk so far into a few words. */
@@ -257,9 +257,20 @@ export class Run {
     this.#stopped.abort(reason)
   }
 
+  /** Fails with the reason of the stop. */
+  whenStopped(): Promise<never> {
+    return new Promise((_, reject) => this.signal.addEventListener('abort', () => reject(this.signal.reason), { once: true }))
+  }
+
   /** The last event has been told. */
   finish() {
     this.#close()
+    this.#over.resolve()
+  }
+
+  /** Until then a stop isn't carried out. */
+  get over(): Promise<void> {
+    return this.#over.promise
   }
 
   async #write(item: Item, markdown: string): Promise<void> {

@@ -12,6 +12,8 @@ export interface Service extends Controls {
   /** What the areas remember; they read it through `kept`. */
   memory: Map<symbol, unknown>
   pace: number
+  /** Milliseconds by which the realtime channels are late. */
+  lag: number
   now: () => Date
   /** Sends a realtime event: `push('user.1', 'chat.activity', {…})`, `push('system', 'system.status', {…})`. */
   push: (channel: string, event: string, payload?: unknown) => void

@@ -17,19 +17,18 @@ export function useChatChannel(chat: string, stream: ReturnType<typeof useVeskSt
     cancelWait = whenPresent(() => void markRead(chat))
   }
 
+  function ended() {
+    markReadWhenPresent()
+    turns.ended()
+  }
+
   function subscribe() {
     leaveChannel ??= listenPrivately(`chat.${chat}`, {
       events: {
         '.turn.created': turns.created,
         '.turn.streaming': turns.streaming,
-        '.turn.completed': () => {
-          markReadWhenPresent()
-          void turns.completed()
-        },
-        '.turn.failed': () => {
-          markReadWhenPresent()
-          turns.failed()
-        },
+        '.turn.completed': ended,
+        '.turn.failed': ended,
       },
       resubscribed: () => void stream.syncWithHistory(chat),
     })

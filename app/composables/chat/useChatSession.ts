@@ -11,6 +11,7 @@ import { usePanels } from '~/composables/chat/session/usePanels'
 import { usePermissions } from '~/composables/chat/session/usePermissions'
 import { useSelections } from '~/composables/chat/session/useSelections'
 import { useSending } from '~/composables/chat/session/useSending'
+import { useUnsentTexts } from '~/composables/chat/session/useUnsentTexts'
 import { useChatChannel } from '~/composables/chat/useChatChannel'
 import { useFolderCheckpoints } from '~/composables/chat/useFolderCheckpoints'
 import { useVeskStream } from '~/composables/chat/useVeskStream'
@@ -67,9 +68,10 @@ export function useChatSession(props: ChatSessionProps) {
   const chatJump = useJumpToTurn({ ...list, ...pagination, messages: () => messages.value })
   const composer = useComposerReturn(scene)
   const selections = useSelections(scene)
-  const permissions = usePermissions(scene, selections)
   const sending = useSending(scene, selections, composer, list)
+  const permissions = usePermissions(scene, selections, sending)
   const queue = useInputQueue(scene, sending, composer, list)
+  useUnsentTexts(scene, composer)
   const contextSpace = useContextSpace(scene, sending, composer, list)
   const panels = usePanels(scene, sending)
   const images = useImages(scene)
@@ -102,7 +104,6 @@ export function useChatSession(props: ChatSessionProps) {
   const inputCache = useInputCache()
   const markReadWhenVisible = () => { if (document.visibilityState === 'visible') void chats.markRead(chat.id) }
   const isOwn = !props.external
-  let hasLeft = false
 
   onMounted(() => {
     if (sessionState.input.options.device_id) void folderCheckpoints.load(chat.id)
@@ -110,25 +111,29 @@ export function useChatSession(props: ChatSessionProps) {
       chatEcho.subscribe()
       void chats.markRead(chat.id)
     }
-    void stream.open(chat.id, wasOpenBefore).then(() => { if (!hasLeft && sending.mode.value === 'send') queue.settleQueue() })
+    void comeBack()
     if (!props.headless) sendCarriedInput()
     list.stickToBottom.value = true
     list.scrollToBottomSoon()
     if (!props.headless) void chatJump.consumeQuery()
   })
   if (isOwn) useEventListener(document, 'visibilitychange', markReadWhenVisible)
-  // The network is back: a reply that was given up can be had whole.
-  useEventListener(window, 'online', () => void stream.open(chat.id, false))
+  useEventListener(window, 'online', () => void comeBack())
   watch(sending.videoGenerating, (isGenerating) => { if (!isGenerating && isOwn) chatEcho.markReadWhenPresent() })
 
   onBeforeUnmount(() => {
-    hasLeft = true
     if (!props.headless) panels.documentPreview.close()
     stream.abort()
     if (!isOwn) return
     chatEcho.leave()
     if (isChatActivityDone(chats.chats.find(({ id }) => id === chat.id)?.activity)) markReadWhenVisible()
   })
+
+  /** Takes up what was going on, or was left undone, while nobody looked or the network was away. */
+  async function comeBack() {
+    await (wasOpenBefore ? stream.syncWithHistory(chat.id) : stream.reconnect(chat.id))
+    if (sending.mode.value === 'send') await queue.settleQueue()
+  }
 
   /** The message that this chat was started with. */
   function sendCarriedInput() {
@@ -142,8 +147,8 @@ export function useChatSession(props: ChatSessionProps) {
   return join({
     veskSend: stream.send, veskReconnect: stream.reconnect, veskRetry: stream.retry, veskContinue: stream.continueTurn, veskCompact: stream.compact,
     veskInject: stream.inject, veskReinject: stream.reinjectQueued, veskWithdraw: stream.withdrawQueued, veskAbort: stream.abort, veskStop: stream.stop,
-    veskIsConnected: stream.isConnected, veskResume: stream.resume, veskNotifyTurnCompleted: stream.notifyTurnCompleted,
-    veskFinalizeFromHistory: stream.finalizeFromHistory, veskReleasePending: stream.releasePending,
+    veskIsConnected: stream.isConnected, veskResume: stream.resume, veskNotifyTurnCompleted: stream.reconnect,
+    veskFinalizeFromHistory: stream.reconnect, veskReleasePending: stream.releasePending,
     queuedInputs: stream.queuedInputs, takeQueuedInputs: stream.takeQueuedInputs,
     pendingPermissions: stream.pendingPermissions, stoppingChats: stream.stoppingChats, seedPending: stream.seedPending,
 

@@ -33,8 +33,8 @@ export function useVeskStream() {
 }
 
 // Nothing of this shows, so it needs no reactive state; it lives as long as the page.
-const pageTables: Pick<SharedChatState, 'unsent' | 'sending' | 'readers' | 'pausedCalls' | 'doubted'> = {
-  unsent: new Map(), sending: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
+const pageTables: Pick<SharedChatState, 'sending' | 'adding' | 'readers' | 'pausedCalls' | 'doubted'> = {
+  sending: new Map(), adding: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
 }
 
 function tableOf<T>(state: Ref<Record<string, T>>): ChatTable<T> {
@@ -65,7 +65,7 @@ function useChatService(): ChatService {
       signal,
     }),
     stream: (chat, signal) => fetch(urlOf(chat, 'stream'), { headers: authorization(), signal }),
-    turns: async (chat) => (await $fetch<{ data: ChatTurn[] }>(`/chats/${chat}/turns`, buildApiOptions({ timeout: 15_000 }))).data,
+    turns: async (chat, signal) => (await $fetch<{ data: ChatTurn[] }>(`/chats/${chat}/turns`, buildApiOptions({ signal }))).data,
   }
 }
 

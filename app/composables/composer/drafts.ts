@@ -1,4 +1,6 @@
-import type { ChatMessage } from '~/utils/chat/records'
+import { useEventListener } from '@vueuse/core'
+import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
+import type { ChatMessage, MessagePart, QueuedInput } from '~/utils/chat/records'
 
 // What is typed but not sent outlives a reload. A storage that refuses reads as empty.
 
@@ -6,6 +8,7 @@ const SAVE_DELAY = 300
 const MODEL_LIFETIME = 15_000
 const PENDING_LIFETIME = 900_000
 const PENDING_KEY = 'vesk:pending-message'
+const unsentKey = (chatId: string) => `vesk:unsent:${chatId}`
 
 export function saveComposerDraft(text: string, path = location.pathname): void {
   write(`vesk:draft:${path}`, text.trim() ? text : null)
@@ -20,20 +23,37 @@ export function useComposerDraft(text: Ref<string>): void {
   let path: string | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
+  const restore = () => { if (path !== undefined && !text.value) text.value = readComposerDraft(path) }
+  const saveNow = () => {
+    clearTimeout(timer)
+    if (path !== undefined && text.value.trim()) saveComposerDraft(text.value, path)
+  }
+
   onMounted(() => {
     path = location.pathname
-    if (!text.value) text.value = readComposerDraft(path)
+    restore()
   })
+  // A message that an update of the service turned away was kept for the time after it.
+  watch(useServiceUnavailable(), (isAway) => { if (!isAway) restore() })
   watch(text, (next) => {
     clearTimeout(timer)
     if (path === undefined) return
     if (next.trim()) timer = setTimeout(saveComposerDraft, SAVE_DELAY, next, path)
     else saveComposerDraft('', path)
   })
-  onBeforeUnmount(() => {
-    clearTimeout(timer)
-    if (text.value.trim()) saveComposerDraft(text.value, path)
-  })
+  onBeforeUnmount(saveNow)
+  useEventListener(window, 'pagehide', saveNow)
+}
+
+/** What stands in a chat and is not at the service yet: it would go with the page. */
+export interface UnsentTexts { underway?: MessagePart[]; failed: MessagePart[][]; queue: QueuedInput[] }
+
+export function saveUnsentTexts(chatId: string, texts: UnsentTexts): void {
+  write(unsentKey(chatId), texts.underway || texts.failed.length || texts.queue.length ? JSON.stringify(texts) : null)
+}
+
+export function readUnsentTexts(chatId: string): UnsentTexts {
+  return readJson<UnsentTexts>(unsentKey(chatId)) ?? { failed: [], queue: [] }
 }
 
 /** The model's name shows at once in a chat that is still being created. */

@@ -64,7 +64,7 @@ test.each<[string, ChatMessage[], ChatMessage[], number[]]>([
   ['a full buffer takes no older turns back', turns(11, 30), turns(10, 31), ids(filled(turns(11, 31)))],
   ['nothing new changes nothing', turns(1, 3), turns(2, 3), [2, 3, 4, 5, 6, 7]],
   ['a history that starts later than the buffer ends replaces it', turns(1, 2), turns(8, 9), [16, 17, 18, 19]],
-  ['a reply that streams here waits for its own end', [question(1), reply(0, { streaming: true })], turns(1, 2), [2, 0]],
+  ['a question that was never sent outlives even that', [...turns(1, 2), question(0), reply(0, { unsent: { input: [] } })], turns(8, 9), [16, 17, 18, 19, 0, 0]],
 ])('%s', (_, messages, history, expected) => {
   const buffer = filled(messages)
   addMissingTurns(buffer, history)

@@ -1,5 +1,6 @@
 import type { ChatMessage } from '~/utils/chat/records'
 import { CHAT_BUFFER_LIMIT } from '~/utils/chat/constants'
+import { newReply } from '~/utils/chat/reply'
 
 /** The messages of one open chat, oldest first. */
 export interface ChatBuffer {
@@ -24,11 +25,11 @@ export function fillBuffer(buffer: ChatBuffer, history: ChatMessage[]): void {
 /** Takes from a fresh history the turns that were made elsewhere since the buffer was filled, each in its place. */
 export function addMissingTurns(buffer: ChatBuffer, history: ChatMessage[]): void {
   const { messages } = buffer
-  if (streamingReply(messages)) return
   const known = new Set(messages.map(turnOf).filter(Boolean))
   const isGap = known.size > 0 && history.length > 0 && !history.some((message) => known.has(turnOf(message)))
   if (isGap) {
-    buffer.messages = history.slice(-CHAT_BUFFER_LIMIT)
+    const unsent = messages.filter((message, index) => message.unsent ?? messages[index + 1]?.unsent)
+    buffer.messages = [...history.slice(-CHAT_BUFFER_LIMIT), ...unsent]
     return
   }
   // A full buffer has let its oldest turns go on purpose.
@@ -64,10 +65,11 @@ export function streamingReply(messages: ChatMessage[]): ChatMessage | undefined
   return messages.findLast((message) => message.role === 'assistant' && message.streaming)
 }
 
-/** The last reply that can be tried again gives way to an empty one that streams. */
+/** The last reply that can be tried again gives way to an empty one that streams, and inherits what was never sent. */
 export function replaceRetryable({ messages }: ChatBuffer): void {
   const index = messages.findLastIndex((message) => message.retryable)
-  if (index >= 0) messages[index] = { id: 0, role: 'assistant', content: [], variant: 'primary', streaming: true }
+  const unsent = messages[index]?.unsent
+  if (index >= 0) messages[index] = newReply({ ...(unsent && { unsent }) })
 }
 
 /** Removes a message and the question before it, and gives that question back. */

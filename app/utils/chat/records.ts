@@ -113,6 +113,10 @@ export interface ChatMessage {
   traceId?: string
   /** The reply waits for a permission. */
   interrupted?: boolean
+  /** What stands after the reply's own words and says why it ended. */
+  ending?: string
+  /** The request that the service never took, for another try. */
+  unsent?: SendMessageBody
   rateable?: boolean
   feedback?: MessageFeedback | null
   time?: string
@@ -258,6 +262,10 @@ export type MessagePart =
   | VideoRequestPart | GamePart | ChatGroupPlanPart | SkillProposalPart | SignInOfferPart | AppLaunchPart | ScheduleProposalPart
 
 // ── What passes between an open chat and the service ─────────────────────
+
+export interface ModelIds { llm_model_id?: number; image_generator_id?: number; video_generator_id?: number }
+
+export type SendMessageBody = ModelIds & ({ input: unknown[] } | { retry: true } | { continue: true } | { compact: true })
 
 /** One event of a streamed reply. */
 export interface ChatStreamEvent { name: string; data: Record<string, unknown> }

@@ -18,10 +18,12 @@ export function isRunningPart(part: MessagePart): part is ToolUsingPart | ImageG
 }
 
 /** Ends a reply that could not be finished: it says why, and can be tried again. */
-export function failReply(reply: ChatMessage, suffix: string, time: string): void {
+export function failReply(reply: ChatMessage, ending: string, time: string): void {
   settleReply(reply, time)
   reply.retryable = true
-  appendText(reply, suffix)
+  dropEnding(reply)
+  reply.ending = ending
+  appendText(reply.content, ending)
 }
 
 /** Ends a reply, and with it all that was still going on inside. */
@@ -36,10 +38,25 @@ export function settleReply(reply: ChatMessage, time: string): void {
   reply.time = time
 }
 
-export function appendText({ content }: ChatMessage, text: string): void {
+export function appendText(content: MessagePart[], text: string): void {
   const last = content.findLast((part) => part.type === 'text')
   if (last) last.text += text
   else content.push({ type: 'text', text })
+}
+
+/** What the assistant wrote, without the word of why it ended. */
+export function ownText(reply: ChatMessage): string {
+  if (reply.variant !== 'primary') return ''
+  const text = messageText(reply)
+  return reply.ending ? text.slice(0, -reply.ending.length) : text
+}
+
+function dropEnding(reply: ChatMessage) {
+  const place = reply.ending ? reply.content.findLastIndex((part) => part.type === 'text') : -1
+  const last = reply.content[place]
+  if (last?.type === 'text') last.text = last.text.slice(0, -reply.ending!.length)
+  if (last?.type === 'text' && !last.text) reply.content.splice(place, 1)
+  reply.ending = undefined
 }
 
 /** Puts a new content in place, and leaves alone every part that says the same: finished parts don't render again. */
@@ -58,8 +75,11 @@ export function voicePartOf(question: ChatMessage | undefined): VoicePart | unde
 
 /** Lets a reply that had ended go on. */
 export function reopenReply(reply: ChatMessage): void {
+  // A refusal stands in the reply's place.
+  if (reply.variant !== 'primary') reply.content = []
+  dropEnding(reply)
   Object.assign(reply, {
-    streaming: true, interrupted: false, variant: 'primary', retryable: false, continuable: false,
+    streaming: true, interrupted: false, variant: 'primary', limit: undefined, retryable: false, continuable: false,
     contextLimited: false, balanceLimited: false, refusal: undefined, time: undefined,
   })
 }

@@ -1,5 +1,6 @@
-import type { ChatMessage, ChatTurn, PermissionRequest } from '~/utils/chat/records'
-import { messageText } from '~/utils/chat/reply'
+import type { ChatMessage, ChatTurn, MessagePart, PermissionRequest } from '~/utils/chat/records'
+import { messageText, newQuestion, newReply } from '~/utils/chat/reply'
+import { inputOf } from '~/utils/chat/stream/send-body'
 import { type FolderPolicy, folderPolicyRank } from '~/utils/devices/access'
 
 // What an open chat works out of its messages.
@@ -45,6 +46,31 @@ export function countJobCalls(messages: ChatMessage[]): number {
     const { name, input } = part.tool_call
     return name === 'job_stop' || (name === 'run_command' && input?.background === true)
   }).length, 0)
+}
+
+export function lastReply(messages: ChatMessage[]): ChatMessage | undefined {
+  return messages.findLast(({ role }) => role === 'assistant')
+}
+
+/**
+ * Questions that would go with the page: one that is on its way, or may be, and those that failed. Once the service has
+ * taken something newer, the author of a failed question has moved on.
+ */
+export function unsentQuestions(messages: ChatMessage[], isDoubted: boolean): { underway?: MessagePart[]; failed: MessagePart[][] } {
+  const newest = messages.slice(messages.findLastIndex(({ turnId }) => turnId !== undefined) + 1)
+  const questions = newest.flatMap((message, index) => message.role === 'user' ? [{ ...message, reply: newest[index + 1] }] : [])
+  const isUnderway = (reply: ChatMessage | undefined) => reply?.streaming || isDoubted
+  return {
+    underway: questions.findLast(({ reply }) => isUnderway(reply))?.content,
+    failed: questions.filter(({ reply }) => !isUnderway(reply)).map(({ content }) => content),
+  }
+}
+
+/** A question whose page went before the service had answered: it is awaited anew, unless it stands there. */
+export function awaitQuestion(content: MessagePart[], messages: ChatMessage[]): ChatMessage[] {
+  const question = newQuestion(content, new Date().toISOString())
+  if (messages.some((message) => message.role === 'user' && messageText(message) === messageText(question))) return []
+  return [question, newReply({ unsent: { input: inputOf(question) } })]
 }
 
 /** Changes with every step that the assistant begins or ends. */

@@ -1,10 +1,7 @@
 import type { ChatMessage, ChatTurn } from '~/utils/chat/records'
-import { messageText, replaceContent, settleReply } from '~/utils/chat/reply'
+import { appendText, messageText, ownText, reopenReply, replaceContent, settleReply } from '~/utils/chat/reply'
 import { isTurnRunning, turnsToMessages } from '~/utils/chat/turns'
 import { isChatEventText } from '~/utils/chat/chat-event'
-
-/** What was put after a reply's own words to tell why it ended. */
-const ENDING = / \[[^\]]*\]$/
 
 /** The question that a reply answers. */
 export function questionOf(messages: ChatMessage[], reply: ChatMessage): ChatMessage | undefined {
@@ -24,15 +21,24 @@ export function turnOfReply(messages: ChatMessage[], reply: ChatMessage, turns: 
   const after = Math.max(0, ...shown.filter(({ index }) => index < place).map(({ id }) => id))
   const before = Math.min(Infinity, ...shown.filter(({ index }) => index > place).map(({ id }) => id))
   const unshown = turns.filter(({ id }) => id > after && id < before)
-  return unshown.findLast((turn) => turn.id === question?.turnId || asks(turn, question))
-    // A reply that has begun has its turn, also where the service keeps the question in other words.
-    ?? (reply.streaming && reply.content.length ? unshown.at(-1) : undefined)
+  const own = unshown.filter((turn) => turn.id === question?.turnId || asks(turn, question))
+  // A reply that has begun has its turn, also where the service keeps the question in other words.
+  return hasBegun(reply) ? own[0] ?? (reply.streaming ? unshown.at(-1) : undefined) : own.at(-1)
 }
 
-/** Tells every reply its turn, from the newest on, so that none of them counts as missing later. */
+function hasBegun({ variant, content }: ChatMessage): boolean {
+  return variant === 'primary' && content.length > 0
+}
+
+/**
+ * Tells every reply its turn, so that none of them counts as missing later. Where several have the same question, those
+ * that have begun surely have one; of the others the newest may, and one that was never sent comes last.
+ */
 export function identifyReplies(messages: ChatMessage[], turns: ChatTurn[]): Map<ChatMessage, ChatTurn> {
   const found = new Map<ChatMessage, ChatTurn>()
-  for (const reply of messages.filter(({ role }) => role === 'assistant').reverse()) {
+  const replies = messages.filter(({ role }) => role === 'assistant')
+  const others = replies.filter((reply) => !hasBegun(reply)).reverse()
+  for (const reply of [...replies.filter(hasBegun), ...others.filter(({ unsent }) => !unsent), ...others.filter(({ unsent }) => unsent)]) {
     const turn = turnOfReply(messages, reply, turns)
     if (!turn) continue
     found.set(reply, turn)
@@ -42,49 +48,75 @@ export function identifyReplies(messages: ChatMessage[], turns: ChatTurn[]): Map
 }
 
 /** A question and its reply belong to one turn. */
-export function noteTurn(messages: ChatMessage[], reply: ChatMessage, id: number): void {
-  reply.turnId ??= id
+export function noteTurn(messages: ChatMessage[], reply: ChatMessage, id: number | undefined): void {
+  reply.turnId = id
+  reply.unsent = undefined
   const question = questionOf(messages, reply)
-  if (question) question.turnId ??= id
+  if (question) question.turnId = id
 }
 
-/** Gives a reply what the service has stored of it. A turn that still runs leaves it streaming. */
-export function takeStoredReply(messages: ChatMessage[], reply: ChatMessage, turn: ChatTurn, now: string): void {
+/** Lets a reply show what the service has stored of it. Where the turn still runs, its stream brings the words. */
+export function takeStoredReply(reply: ChatMessage, turn: ChatTurn, now: string): void {
+  if (isTurnRunning(turn)) {
+    if (!reply.streaming) reopenReply(reply)
+    return
+  }
   const stored = turnsToMessages([turn]).at(-1)!
-  const interrupted = Boolean(turn.permission_requests?.length)
-  const isWhole = interrupted || (turn.status === 'completed' && stored.content.length > 0)
-  // Of a turn that was cut the service may have stored less than has already been read here.
-  if (isWhole || messageText(stored).length >= messageText(reply).replace(ENDING, '').length) replaceContent(reply.content, stored.content)
-  if (isStillRunning(turn)) Object.assign(reply, { streaming: true, time: undefined })
-  else settleReply(reply, stored.time ?? now)
+  if (saysTheSame(reply, stored) || isCard(reply, stored, turn)) return
 
-  const { contextLimited, balanceLimited, refusal, rateable, feedback } = stored
+  const { contextLimited, balanceLimited, refusal, rateable, feedback, interrupted = false } = stored
+  // Of a turn that was cut the service may have stored less than has already been read here.
+  const isShorter = ownText(reply) !== messageText(stored) && ownText(reply).startsWith(messageText(stored))
+  if (isWhole(turn) || !isShorter) {
+    reply.ending = isWhole(turn) ? undefined : endingOf(reply)
+    if (reply.ending) appendText(stored.content, reply.ending)
+    replaceContent(reply.content, stored.content)
+  }
+  settleReply(reply, stored.time ?? now)
   Object.assign(reply, { contextLimited, balanceLimited, refusal, rateable, feedback, interrupted, variant: 'primary', limit: undefined })
   reply.retryable = !interrupted && stored.retryable
   reply.continuable = !interrupted && stored.continuable
   reply.traceId = stored.traceId ?? reply.traceId
   reply.chatEvent = stored.chatEvent ?? reply.chatEvent
-  noteTurn(messages, reply, turn.id)
 }
 
-/** A turn that waits for a permission has stopped, whatever its status says. */
-export function isStillRunning(turn: ChatTurn): boolean {
-  return isTurnRunning(turn) && !turn.permission_requests?.length
+/** All that the reply has to say so far is stored. */
+function isWhole(turn: ChatTurn): boolean {
+  return Boolean(turn.permission_requests?.length) || (turn.status === 'completed' && Boolean(turn.output?.length))
 }
 
-/** Whether a finished reply shows something else than the service has. */
-export function differsFromStored(reply: ChatMessage, turn: ChatTurn): boolean {
-  if (isStillRunning(turn) || Boolean(reply.interrupted) !== Boolean(turn.permission_requests?.length)) return true
-  if (turn.status !== 'completed') return false
-  const stored = turnsToMessages([turn]).at(-1)!
-  return reply.variant !== 'primary' || Boolean(reply.retryable) !== Boolean(stored.retryable) || messageText(stored, '') !== messageText(reply, '')
+/** A refusal that asks something of the user, or all there is to say, stays until there is an answer. */
+function isCard(reply: ChatMessage, stored: ChatMessage, turn: ChatTurn): boolean {
+  const asksUser = reply.variant === 'auth' || reply.variant === 'subscribe' || Boolean(reply.limit)
+  return !isWhole(turn) && (asksUser || (reply.variant === 'danger' && !stored.content.length))
+}
+
+/** Why the reply goes no further. A refusal stands in its place until its words are there. */
+function endingOf(reply: ChatMessage): string | undefined {
+  return reply.variant === 'danger' ? ` [${messageText(reply)}]` : reply.ending
+}
+
+/** A finished reply that says the same is left alone, so that it doesn't render again. */
+function saysTheSame(reply: ChatMessage, stored: ChatMessage): boolean {
+  return !reply.streaming && reply.variant === 'primary'
+    && Boolean(reply.interrupted) === Boolean(stored.interrupted) && Boolean(reply.retryable) === Boolean(stored.retryable)
+    && ownText(reply) === messageText(stored) && reply.content.length === stored.content.length
 }
 
 /** Whether a turn was opened by this question; spaces don't count, and a compaction has none. */
 export function asks(turn: Pick<ChatTurn, 'input' | 'is_input_hidden'>, question: ChatMessage | undefined): boolean {
-  if (!turn.input) return true
-  const texts = turn.is_input_hidden ? [] : turn.input.flatMap(({ type, text }) => type === 'text' && !isChatEventText(String(text)) ? [String(text)] : [])
-  return withoutSpaces(texts.join('')) === withoutSpaces(question ? messageText(question) : '')
+  return !turn.input || askedWords(turn) === withoutSpaces(question ? messageText(question) : '')
+}
+
+/** Whether a text has reached the service: as the turn's question, or added on the way. */
+export function holdsText(turn: ChatTurn, text: string): boolean {
+  const added = [turn.output, turn.partial_output].flatMap((items) => items ?? []).map(({ user_input: input }) => (input as { text?: string } | undefined)?.text)
+  return [askedWords(turn), ...added.map((words) => withoutSpaces(words ?? ''))].includes(withoutSpaces(text))
+}
+
+function askedWords({ input, is_input_hidden: isHidden }: Pick<ChatTurn, 'input' | 'is_input_hidden'>): string {
+  const texts = isHidden ? [] : (input ?? []).flatMap(({ type, text }) => type === 'text' && !isChatEventText(String(text)) ? [String(text)] : [])
+  return withoutSpaces(texts.join(''))
 }
 
 function withoutSpaces(text: string): string {

@@ -30,6 +30,7 @@ function replyOf(turn: ChatTurn): ChatMessage {
     id: 2 * turn.id + 1, turnId: turn.id, role: 'assistant', variant: 'primary', streaming: running,
     content: contentPartsFromTurnItems(turn.output?.length ? turn.output : turn.partial_output, { includePendingTools: running }),
     ...(event && { chatEvent: String(event.text) }),
+    ...(turn.permission_requests?.length && { interrupted: true }),
     retryable: turn.retryable ?? false,
     continuable: Boolean(turn.retryable && turn.continuable),
     contextLimited: turn.context_limited ?? false,
@@ -42,8 +43,9 @@ function replyOf(turn: ChatTurn): ChatMessage {
   }
 }
 
-export function isTurnRunning({ status }: ChatTurn): boolean {
-  return status === 'streaming' || status === 'pending'
+/** A turn that waits for a permission has stopped, whatever its status says. */
+export function isTurnRunning({ status, permission_requests: requests }: ChatTurn): boolean {
+  return (status === 'streaming' || status === 'pending') && !requests?.length
 }
 
 export interface ConversionOptions {

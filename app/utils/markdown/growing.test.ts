@@ -11,6 +11,8 @@ const TRICKY = [
   '- a\n\n  b\n\n- c\n\n\n1. d\n   ```\n   $$\n\n   ```\nlazy\n\n\ttext',
   '```\n\\[\n\n~~~\n```\n\n    code\n\n    more\n\ntext\n---\n',
   '<!-- a\n\nb -->\n\n<div>\n*x*\n\n*y*</div>\n\n| a |\n|-|\n| `b\n\n> q\nlazy\n\n> r',
+  // A terminal's progress goes back to the start of its line.
+  'Installing:\n\n```\n10%\r50%\r100%\r\ndone\n```\n\nAll is there.\n\nNow start it.\n\nThen look.',
   'a $$ b\n\n$x$ \\( c\n\n\\[ d\n\ne\r\n\r\nf',
 ]
 
@@ -40,7 +42,7 @@ describe('a text that arrives piece by piece', () => {
 
   // Ends of blocks that only a later line decides are easy to miss by thinking.
   test('ends in the page of the whole text for any mixture of marks', () => {
-    const marks = ['\n', '\n\n', '- ', '1. ', '  ', '    ', '> ', '```', '$$', '\\[', '\\]', '$', 'word ', '| a |\n|---|\n', '|', '# ', '---', '**', '`', '[1]', '<!--', '-->', '!']
+    const marks = ['\n', '\n\n', '\r', '\r\n', '- ', '1. ', '  ', '    ', '> ', '```', '$$', '\\[', '\\]', '$', 'word ', '| a |\n|---|\n', '|', '# ', '---', '**', '`', '[1]', '<!--', '-->', '!']
     const next = randomNumbers(7)
     for (let round = 0; round < 1500; round++) {
       const text = Array.from({ length: 12 }, () => marks[Math.floor(next() * marks.length)]).join('')

@@ -12,9 +12,14 @@ export class GrowingMarkdown {
   private fullGroups: MarkdownNode[][] = []
   private finished: MarkdownNode[] = []
   private rest = ''
+  private endedWithReturn = false
 
+  /** To the parser a carriage return ends a line as well, also alone: both have to count the same lines. */
   append(piece: string) {
-    this.rest += piece
+    if (!piece) return
+    const isSameEnd = this.endedWithReturn && piece.startsWith('\n')
+    this.endedWithReturn = piece.endsWith('\r')
+    this.rest += piece.slice(isSameEnd ? 1 : 0).replace(/\r\n?/g, '\n')
   }
 
   /** The page as it should look now, while more is to come. */

@@ -51,7 +51,7 @@ function findOpenBlock(text: string): { fence?: string; halfBlock?: number; end:
     if (isFormulaOpener(marks)) {
       const closing = unclosed.has(marks) ? -1 : text.indexOf(FORMULA_CLOSERS[marks], inner)
       if (closing >= 0) BLOCK_OPENERS.lastIndex = end = closing + 2
-      else if (text.length - found.index <= LONGEST_FORMULA) return { halfBlock: found.index, end }
+      else if (text.length - found.index <= LONGEST_FORMULA && !beginsWithWords(text.slice(inner))) return { halfBlock: found.index, end }
       else unclosed.add(marks)
     } else if (marks[0] === '~' || !/^.*`/.test(text.slice(inner))) {
       const closing = findFenceEnd(text, inner, marks)
@@ -60,6 +60,12 @@ function findOpenBlock(text: string): { fence?: string; halfBlock?: number; end:
     }
   }
   return { end }
+}
+
+/** Words after an opener, before any command: it is a sign of its own, such as the shell's `$$`. */
+function beginsWithWords(inner: string): boolean {
+  const [plain = ''] = inner.split('\\', 1)
+  return /[а-яё]|\b[a-z]{2,}(?:[ ,]+[a-z]{2,}){2}/i.test(plain)
 }
 
 function findFenceEnd(text: string, from: number, marks: string): number {
@@ -144,7 +150,7 @@ function completeLink(rest: string): string | undefined {
 }
 
 function mayBecomeFormula(rest: string): boolean {
-  if (rest.length > LONGEST_WAIT) return false
+  if (rest.length > LONGEST_WAIT || (isFormulaOpener(rest.slice(0, 2)) && beginsWithWords(rest.slice(2)))) return false
   return /^\\(?:$|[([])/.test(rest) || /^\$(?:$|\$|(?:[^\s\d$]|\d[^$а-яё]*[\\^])[^$а-яё]*$)/i.test(rest)
 }
 

@@ -55,7 +55,7 @@ export default {
 
       const turn = turnFor(service, chat, wish)
       const script = wish.continue ? goOn : wish.compact ? compact : undefined
-      return start(service, chat, turn, script).follow(wish.continue ? 'snapshot' : 'beginning')
+      return start(service, chat, turn, script).follow(wish.continue || wish.retry ? 'snapshot' : 'beginning')
     },
     'GET /chats/:id/stream': ({ service, params }) => {
       const run = runs(service).get(chatOf(service, params.id).id)
@@ -63,15 +63,17 @@ export default {
     },
     'POST /chats/:id/resume': ({ service, params, body }) => {
       const run = runs(service).get(chatOf(service, params.id).id)
-      if (!run?.isWaiting) return refuse(409, 'Нечего продолжать', { error: 'no_paused_turn' })
       const results = body<{ permission_results: { tool_call_id: string; decision: string }[] }>().permission_results
+      const isAsked = ({ tool_call_id: call }: { tool_call_id: string }) => run?.turn.permission_requests.some(({ id }) => id === call)
+      if (!run?.isWaiting || !results.every(isAsked)) return refuse(409, 'Нечего продолжать', { error: 'no_paused_turn' })
       const stream = run.resume(Object.fromEntries(results.map(({ tool_call_id: id, decision }) => [id, decision])))
       service.push(`chat.${params.id}`, 'turn.streaming')
       return stream
     },
-    'POST /chats/:id/stop': ({ service, params }) => {
+    'POST /chats/:id/stop': async ({ service, params }) => {
       const run = runs(service).get(chatOf(service, params.id).id)
       run?.stop(STOPPED)
+      await run?.over
       return { continuable: Boolean(run) }
     },
     'POST /chats/:id/inject': ({ service, params, body }) => {
@@ -105,7 +107,8 @@ function turnFor(service: Service, chat: Chat, wish: MessageBody): Turn {
   const fresh = { output: [], retryable: false, continuable: false, context_limited: false, balance_limited: false, refusal: null, completed_at: null }
   if (wish.retry) {
     if (!last?.retryable) return refuse(409, 'Повторять нечего', { error: 'nothing_to_retry' })
-    return Object.assign(last, fresh, { partial_output: [] })
+    // What the user added on the way still counts.
+    return Object.assign(last, fresh, { partial_output: last.partial_output.filter(({ type }) => type === 'user_input') })
   }
   if (wish.continue) {
     if (!last?.continuable) return refuse(409, 'Продолжать нечего', { error: 'nothing_to_continue' })
@@ -134,7 +137,7 @@ async function perform(service: Service, chat: Chat, run: Run, script: Script): 
   const { turn } = run
   let ended: Ended | undefined
   try {
-    await script(run, { service, chat })
+    await Promise.race([script(run, { service, chat }), run.whenStopped()])
     await run.takeInjected()
   } catch (error) {
     if (error instanceof Ended) ended = error

@@ -1,18 +1,15 @@
 import type { SessionScene } from '~/composables/chat/session/scene'
 import type { useSelections } from '~/composables/chat/session/useSelections'
+import type { useSending } from '~/composables/chat/session/useSending'
 import { useDevicesStore } from '~/stores/devices'
 import type { PermissionDecision } from '~/utils/chat/records'
 import { folderGrants } from '~/utils/chat/session'
 
 /** The question that a chat's reply waits for, and the user's answer to it. */
-export function usePermissions({ chat, stream, messages, sessionState }: SessionScene, { persistDeviceSelection }: ReturnType<typeof useSelections>) {
+export function usePermissions({ chat, stream, sessionState }: SessionScene, { persistDeviceSelection }: ReturnType<typeof useSelections>, { streaming }: ReturnType<typeof useSending>) {
   const devices = useDevicesStore()
-  const permissionPrompt = computed(() => stream.pendingPermissions.value[chat.id] ?? null)
-
-  watch([permissionPrompt, () => messages.value.length], ([prompt]) => {
-    const reply = messages.value.findLast(({ role }) => role === 'assistant')
-    if (prompt && reply && !reply.streaming) reply.interrupted = true
-  }, { immediate: true })
+  /** While a reply is being written nothing is asked: an answer or a newer message is on its way. */
+  const permissionPrompt = computed(() => (streaming.value ? null : stream.pendingPermissions.value[chat.id] ?? null))
 
   async function handlePermission(decision: PermissionDecision | (string & {})): Promise<void> {
     const requests = permissionPrompt.value?.requests

@@ -6,7 +6,7 @@ import { clearBlockedQuestion } from '~/composables/feed/blockedQuestion'
 import type { useStickToBottom } from '~/composables/feed/useStickToBottom'
 import { scrollBehavior } from '~/composables/kit/springs'
 import { useVideoRequestsStore } from '~/stores/videoRequests'
-import type { ChatMessage, MessagePart } from '~/utils/chat/records'
+import type { MessagePart } from '~/utils/chat/records'
 import { newQuestion, newReply } from '~/utils/chat/reply'
 import type { ChatSessionOptions, ComposerInput } from '~/utils/composer/input'
 
@@ -119,8 +119,4 @@ export function useSending(scene: SessionScene, selections: ReturnType<typeof us
     mode, sending, streaming, videoGenerating, videoRequests, legacyDismissed, heldSend, sendHeld, backToVideoRequest,
     sendMessage, sendHint, stopMessage, retryMessage, continueMessage, switchModelAfterRefusal, refusalModels, rememberLastUsed,
   }
-}
-
-export function lastReply(messages: ChatMessage[]): ChatMessage | undefined {
-  return messages.findLast(({ role }) => role === 'assistant')
 }

@@ -27,7 +27,7 @@ export interface ChatService {
   /** The stream of a running reply. */
   stream: (chat: string, signal: AbortSignal) => Promise<Response>
   /** The latest stored turns, newest last. */
-  turns: (chat: string) => Promise<ChatTurn[]>
+  turns: (chat: string, signal?: AbortSignal) => Promise<ChatTurn[]>
 }
 
 export interface ChatStore {
@@ -53,20 +53,15 @@ export interface SharedChatState {
   pendingPermissions: ChatTable<PendingPermissions>
   stopping: ChatTable<true>
   queuedInputs: ChatTable<QueuedInput[]>
-  /** What the service never got, for another try. */
-  unsent: ChatTable<SendMessageBody>
-  /** Messages on their way, until the service answers. */
-  sending: ChatTable<Promise<void>>
+  /** Messages on their way, until the service answers; and the same of texts that are added to a reply. */
+  sending: ChatTable<Promise<unknown>>
+  adding: ChatTable<Promise<unknown>>
   /** Who reads a chat's reply just now. */
   readers: ChatTable<AbortController>
   /** Calls that wait for a permission: their end tells only their id. */
   pausedCalls: ChatTable<ToolUsingPart[]>
-  /** Chats that may show something else than the service has. */
-  doubted: ChatTable<true>
+  /** Chats that may show something else than the service has. Each doubt is a value of its own, and lasts until a history has been read that was asked for later. */
+  doubted: ChatTable<symbol>
 }
 
 export interface PendingPermissions { requests: PermissionRequest[] }
-
-export interface ModelIds { llm_model_id?: number; image_generator_id?: number; video_generator_id?: number }
-
-export type SendMessageBody = ModelIds & ({ input: unknown[] } | { retry: true } | { continue: true } | { compact: true })

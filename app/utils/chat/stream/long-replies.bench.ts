@@ -3,7 +3,6 @@ import { reactive } from 'vue'
 import { newQuestion, newReply } from '~/utils/chat/reply'
 import { createSseParser } from '~/utils/chat/stream/event-stream'
 import { createReplyEvents } from '~/utils/chat/stream/reply-events'
-import { streamingReply } from '~/utils/chat/chat-buffer'
 
 const WORD = 'десять🙂 '
 const WORDS_IN_TEXT = 400
@@ -24,9 +23,9 @@ console.log(`10 KB: ${short!.toFixed(2)} µs a word, 1 MB: ${long!.toFixed(2)} �
 function read(events: string[]): number {
   const messages = reactive([newQuestion([{ type: 'text', text: '?' }], ''), newReply()])
   const nothing = () => {}
-  const apply = createReplyEvents({
-    reply: () => streamingReply(messages), question: () => messages[0], now: () => '',
-    noteTurn: nothing, learnTurn: nothing, setContext: nothing, rename: nothing, paused: nothing, pausedCall: () => undefined, inputArrived: nothing, refused: nothing, completed: nothing, doubt: nothing,
+  const apply = createReplyEvents(messages[1]!, {
+    question: () => messages[0], now: () => '',
+    noteTurn: nothing, setContext: nothing, rename: nothing, paused: nothing, pausedCall: () => undefined, inputArrived: nothing, refused: nothing, completed: nothing, doubt: nothing,
   })
   const push = createSseParser((name, data) => apply(name, JSON.parse(data)))
   const start = performance.now()

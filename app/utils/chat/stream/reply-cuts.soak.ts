@@ -1,133 +1,23 @@
 // Replies are cut at random bytes, in every way that real life knows, and have to end as the service has them.
 // `npm run soak reply-cuts` plays 200 cuts; SEED=… plays the same ones again, CUTS=… sets how many.
-import { SEED_TOKEN } from '~~/dev/service/access.ts'
-import { chatOf } from '~~/dev/service/areas/chats.ts'
+import { chatOf, chats, makeChat } from '~~/dev/service/areas/chats.ts'
 import { answerNextWith } from '~~/dev/service/areas/conversation.ts'
 import { type Service, startService } from '~~/dev/service/index.ts'
 import type { Run } from '~~/dev/service/run.ts'
 import { seededRandom } from '~~/tests/support/random.ts'
-import type { ChatMessage, ChatRecord, ChatTurn, MessagePart } from '~/utils/chat/records'
-import { newQuestion, newReply } from '~/utils/chat/reply'
-import type { Clock } from '~/utils/chat/stream/clock'
-import { systemClock } from '~/utils/chat/stream/clock'
-import type { ChatTable, SharedChatState, StreamDependencies } from '~/utils/chat/stream/dependencies'
-import { createStreamClient } from '~/utils/chat/stream/stream-client'
-import { createTurnNotices, type TurnCreated } from '~/utils/chat/stream/turn-notices'
+import type { ChatMessage, ChatTurn, MessagePart } from '~/utils/chat/records'
 import { turnsToMessages } from '~/utils/chat/turns'
-import { addMissingTurns, emptyBuffer, fillBuffer, pushMessage, replaceRetryable, streamingReply } from '~/utils/chat/chat-buffer'
+import { OpenPage } from './open-page.fixture.ts'
 
 const SEED = Number(process.env.SEED ?? Math.floor(Math.random() * 1e9))
 const CUTS = Number(process.env.CUTS ?? 200)
-/** Waits pass so many times faster than on the wall. */
-const HASTE = 100
 
 const random = seededRandom(SEED)
 const pick = <T>(things: readonly T[]): T => things[Math.floor(random() * things.length)]!
 const upTo = (count: number) => Math.floor(random() * count)
 const pause = (milliseconds: number) => new Promise((resolve) => { setTimeout(resolve, milliseconds) })
-const quickClock: Clock = { now: () => Date.now() * HASTE, sleep: (milliseconds, signal) => systemClock.sleep(milliseconds / HASTE, signal) }
-
-Object.assign(globalThis, { useRuntimeConfig: () => ({ public: { storageUrl: 'https://files', webUrl: 'https://web' } }) })
 // A cut connection is what this is about; only what is told at the end counts.
 console.warn = console.error = () => {}
-
-/** An interface with one chat open, from its first load to the next reload. */
-class OpenPage {
-  readonly buffer = emptyBuffer()
-  client!: ReturnType<typeof createStreamClient>
-  #notices!: ReturnType<typeof createTurnNotices>
-  #service: Service
-  #chat: string
-  #shared: SharedChatState = {
-    pendingPermissions: new Map(), stopping: new Map(), queuedInputs: new Map(), unsent: new Map(),
-    sending: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
-  } satisfies Record<keyof SharedChatState, ChatTable<never>>
-
-  constructor(service: Service, chat: string) {
-    this.#service = service
-    this.#chat = chat
-  }
-
-  /** The chat comes on the screen; the first time it takes the history that came with the page. */
-  async open(): Promise<void> {
-    const wasOpenBefore = this.buffer.wasFilled
-    if (!wasOpenBefore) fillBuffer(this.buffer, turnsToMessages((await this.#rest<ChatRecord>('')).turns))
-    this.#enter()
-    void this.client.open(this.#chat, wasOpenBefore)
-  }
-
-  leave() {
-    this.client.abort()
-    this.#notices = undefined!
-  }
-
-  async ask(text: string): Promise<void> {
-    pushMessage(this.buffer, newQuestion([{ type: 'text', text }], new Date().toISOString()))
-    pushMessage(this.buffer, newReply())
-    await this.client.send(this.#chat, { input: [{ type: 'text', text }] })
-  }
-
-  hear(event: string, payload: unknown) {
-    if (event === 'turn.created') this.#notices?.created(payload as TurnCreated)
-    if (event === 'turn.streaming') void this.#notices?.streaming()
-    if (event === 'turn.completed') void this.#notices?.completed()
-    if (event === 'turn.failed') this.#notices?.failed()
-  }
-
-  /** The realtime connection is back after a break. */
-  catchUp() {
-    void this.client.syncWithHistory(this.#chat)
-  }
-
-  /** The service never got the question, and says so: the user tries again. */
-  async retryUnsent(): Promise<void> {
-    if (!this.#shared.unsent.get(this.#chat)) return
-    replaceRetryable(this.buffer)
-    await this.client.retry(this.#chat, {})
-  }
-
-  get isQuiet(): boolean {
-    return !this.client.isConnected() && !streamingReply(this.buffer.messages)
-  }
-
-  #enter() {
-    const dependencies: StreamDependencies = {
-      service: {
-        post: (chat, path, body, signal) => this.#chatService(`${chat}/${path}`, { method: 'POST', body: JSON.stringify(body), signal }),
-        stream: (chat, signal) => this.#chatService(`${chat}/stream`, { signal }),
-        turns: () => this.#rest<ChatTurn[]>('/turns'),
-      },
-      store: {
-        messages: () => this.buffer.messages,
-        assistantStream: () => streamingReply(this.buffer.messages),
-        push: (_, message) => pushMessage(this.buffer, message),
-        catchUp: (_, history) => addMissingTurns(this.buffer, history),
-        renameChat() {}, setActivity() {}, setContext() {},
-        refreshAfterTurn: async () => {},
-      },
-      shared: this.#shared,
-      clock: quickClock,
-      random,
-      account: () => ({ isGuest: false, maySubscribe: false, hasOrganization: false }),
-      serviceAway() {},
-      folderFilesChanged: async () => {},
-    }
-    this.client = createStreamClient(dependencies)
-    this.#notices = createTurnNotices(this.#chat, dependencies, this.client)
-  }
-
-  #chatService(path: string, options: RequestInit) {
-    return fetch(`${this.#service.endpoints.host.chatUrl}/chats/${path}`, { ...options, headers: HEADERS })
-  }
-
-  async #rest<T>(path: string): Promise<T> {
-    const response = await fetch(`${this.#service.endpoints.host.apiUrl}/chats/${this.#chat}${path}`, { headers: HEADERS })
-    if (!response.ok) throw new Error(`status ${response.status}`)
-    return ((await response.json()) as { data: T }).data
-  }
-}
-
-const HEADERS = { 'Authorization': `Bearer ${SEED_TOKEN}`, 'Content-Type': 'application/json' }
 
 // ── The ways to lose a reply ──────────────────────────────────────────────
 
@@ -176,11 +66,10 @@ service.push = (channel, event, payload) => {
 const failures: string[] = []
 for (let cut = 1; cut <= CUTS; cut++) {
   const kind = pick(Object.keys(breaks))
-  const created = await fetch(`${service.endpoints.host.chatUrl}/chats`, { method: 'POST', headers: HEADERS, body: '{}' })
-  const chat = ((await created.json()) as { data: { id: string } }).data.id
+  const chat = openChat()
   const newPage = () => {
     pages.clear()
-    const page = new OpenPage(service, chat)
+    const page = new OpenPage(service, chat, random)
     pages.add(page)
     return page
   }
@@ -192,14 +81,14 @@ for (let cut = 1; cut <= CUTS; cut++) {
     await reply.say('До обрыва.')
     if (isStopped) await page.client.stop(chat)
   })
-  await page.ask('Первый вопрос')
+  await page.write('Первый вопрос')
 
   answerNextWith(service, playRandomly)
   service.pace = upTo(2)
   const isBrokenFirst = kind === 'dropped connection'
   const scene = { service, chat, page, newPage, bytes: upTo(6000) }
   if (isBrokenFirst) await breaks[kind]!(scene)
-  void page.ask(`Вопрос ${cut}`)
+  void page.write(`Вопрос ${cut}`)
   if (!isBrokenFirst) page = await breaks[kind]!(scene) ?? page
 
   const problem = await problemOf(page, chat)
@@ -212,12 +101,18 @@ for (const failure of failures.slice(0, 10)) console.log(failure)
 console.log(`${CUTS - failures.length} of ${CUTS} replies whole, ${reattached} times read on`)
 process.exit(failures.length ? 1 : 0)
 
+function openChat(): string {
+  const chat = makeChat(service)
+  chats(service).push(chat)
+  return chat.id
+}
+
 /** What is wrong with the chat once it has come to rest; nothing when it shows just what the service has. */
 async function problemOf(page: OpenPage, chat: string): Promise<string | undefined> {
   const stored = () => structuredClone(chatOf(service, chat).turns) as ChatTurn[]
   for (let patience = 0; patience < 300; patience++) {
     await pause(5)
-    if (page.isQuiet) await page.retryUnsent()
+    if (page.isQuiet) await page.tryAgain()
     if (page.isQuiet && stored().at(-1)?.status === 'completed') break
   }
   if (!page.isQuiet) return 'never came to rest'

@@ -13,12 +13,9 @@ import { normalizeMediaAspect } from '~/utils/files/aspect'
 
 /** The chat around a streamed reply, as its events touch it. */
 export interface ReplyScene {
-  /** The chat's reply that streams. */
-  reply(): ChatMessage | undefined
-  question(reply: ChatMessage): ChatMessage | undefined
-  noteTurn(reply: ChatMessage, id: number): void
-  /** The reply is over, and no event has told its turn. */
-  learnTurn(reply: ChatMessage): void
+  question(): ChatMessage | undefined
+  /** The service says which turn this was. */
+  noteTurn(id: number): void
   now(): string
   setContext(usage: ChatContextUsage | undefined): void
   rename(name: string): void
@@ -29,7 +26,7 @@ export interface ReplyScene {
   /** A text that the user added has become part of the reply. */
   inputArrived(id: string): void
   refused(): void
-  completed(reply: ChatMessage): void
+  completed(): void
   /** What is shown may differ from what the service has: compare when the turn is over. */
   doubt(): void
 }
@@ -58,8 +55,8 @@ interface EventData {
   turn?: { id?: number; metadata?: { context?: ChatContextUsage }; refusal?: Partial<Refusal> | null }
 }
 
-/** Applies the events of one streamed answer, in their order, to the chat's reply. */
-export function createReplyEvents(scene: ReplyScene): (name: string, data: EventData) => void {
+/** Applies the events of one streamed answer, in their order, to its reply. */
+export function createReplyEvents(reply: ChatMessage, scene: ReplyScene): (name: string, data: EventData) => void {
   const positions = new Positions()
   /** Calls that show nothing while they run. */
   const hiddenCalls = new Set<string>()
@@ -67,9 +64,10 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
   // Most events needn't look for an open thought in a long reply.
   let isThinking = true
 
-  function closeThinking({ content }: ChatMessage) {
+  function closeThinking() {
     if (!isThinking) return
     isThinking = false
+    const { content } = reply
     for (let place = content.length - 1; place >= 0; place--) {
       const part = content[place]!
       if (part.type !== 'thinking' || !part.thinking_active) continue
@@ -87,34 +85,35 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
     if (parts.length) content.splice(positions.insert(index, parts.length, content.length), 0, ...parts)
   }
 
-  function thinkingAt({ content }: ChatMessage, index: number): ThinkingPart {
+  function thinkingAt(index: number): ThinkingPart {
+    const { content } = reply
     const part = content[positions.get(index) ?? -1]
     if (part?.type === 'thinking') return part
     add(content, index, [{ type: 'thinking', thinking: { summary: '' }, thinking_active: true }])
     return content[positions.get(index)!] as ThinkingPart
   }
 
-  function stopStreaming(reply: ChatMessage, data: EventData, fields: Partial<ChatMessage> = {}) {
+  function stopStreaming(data: EventData, fields: Partial<ChatMessage> = {}) {
     scene.setContext(data.turn?.metadata?.context)
     const turnId = data.turn_id ?? data.turn?.id
-    if (typeof turnId === 'number') scene.noteTurn(reply, turnId)
-    else if (reply.turnId === undefined) scene.learnTurn(reply)
+    if (typeof turnId === 'number') scene.noteTurn(turnId)
+    else if (reply.turnId === undefined) scene.doubt()
     settleReply(reply, scene.now())
     Object.assign(reply, fields)
-    endTranscribing(reply)
+    endTranscribing()
   }
 
-  function endTranscribing(reply: ChatMessage) {
-    const voice = voicePartOf(scene.question(reply))
+  function endTranscribing() {
+    const voice = voicePartOf(scene.question())
     if (voice?.voice.transcribing) voice.voice.transcribing = false
   }
 
-  const events: Record<string, (reply: ChatMessage, data: EventData) => void> = {
-    turn_retrying: (reply, { attempt, max, reason }) => {
+  const events: Record<string, (data: EventData) => void> = {
+    turn_retrying: ({ attempt, max, reason }) => {
       reply.retrying = { attempt: Number(attempt) || 1, max: Number(max) || 1, reason: String(reason ?? '') }
     },
 
-    content_snapshot: (reply, data) => {
+    content_snapshot: (data) => {
       const items = (data.content ?? []) as (TurnContentItem & { _idx?: number })[]
       const firstParts = new Map<MessagePart, number | undefined>()
       const parts = applyBackgroundRemovals(items.flatMap(({ _idx, ...item }) => {
@@ -130,33 +129,33 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
       for (const part of parts) if (part.type === 'user_input') scene.inputArrived(part.user_input.id)
     },
 
-    thinking_start: (reply, { index }) => {
+    thinking_start: ({ index }) => {
       if (isThinking && reply.content.some((part) => part.type === 'thinking' && part.thinking_active)) return
       isThinking = true
       add(reply.content, index ?? reply.content.length, [{ type: 'thinking', thinking: { summary: '' }, thinking_active: true }])
     },
-    thinking_delta: (reply, { index = 0, delta = '' }) => {
+    thinking_delta: ({ index = 0, delta = '' }) => {
       isThinking = true
-      const part = thinkingAt(reply, index)
+      const part = thinkingAt(index)
       part.thinking.summary += delta
       if (!part.thinking_active) part.thinking_active = true
     },
-    thinking_stop: (reply, { index = 0, started_at, ended_at }) => {
+    thinking_stop: ({ index = 0, started_at, ended_at }) => {
       const part = reply.content[positions.get(index) ?? -1]
       if (part?.type === 'thinking' && started_at && ended_at) Object.assign(part.thinking, { started_at, ended_at })
-      closeThinking(reply)
+      closeThinking()
     },
 
-    content_delta: (reply, { index = 0, delta = '' }) => {
-      closeThinking(reply)
+    content_delta: ({ index = 0, delta = '' }) => {
+      closeThinking()
       const part = reply.content[positions.get(index) ?? -1]
       if (part?.type === 'text') part.text += delta
       else add(reply.content, index, [{ type: 'text', text: delta }])
     },
 
-    tool_call_start: (reply, data) => {
+    tool_call_start: (data) => {
       const { name, input } = data.tool_call_start as { name: string; input?: Record<string, unknown> | null }
-      closeThinking(reply)
+      closeThinking()
       if (rememberSilentCall({ type: 'tool_call', id: data.id, tool_call: { name, input } }, data.index)) return
       const { content } = reply
       const id = textId(data.id)
@@ -174,7 +173,7 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
       joinBatch(content)
     },
 
-    tool_call_progress: (reply, data) => {
+    tool_call_progress: (data) => {
       const part = reply.content.find((part): part is ToolUsingPart => part.type === 'tool_using' && part.tool_id === data.id)
       const { stream, status, chunk } = (data.tool_call_progress ?? {}) as { stream?: string; status?: unknown; chunk?: unknown }
       if (!part) return
@@ -182,7 +181,7 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
       else if (typeof chunk === 'string') part.live_output = ((part.live_output ?? '') + chunk).slice(-LIVE_OUTPUT_LIMIT)
     },
 
-    tool_call_stop: (reply, data) => {
+    tool_call_stop: (data) => {
       const { content } = reply
       const { output: given, started_at, ended_at } = (data.tool_call_stop ?? {}) as { output?: ToolOutput | null; started_at?: string; ended_at?: string }
       const output = given ?? { type: 'content', content: [] }
@@ -212,60 +211,61 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
       replaceAt(content, place, target && picture ? [] : parts)
     },
 
-    content_file: (reply, data) => add(reply.content, data.index, contentPartsFromTurnItem({ type: 'file', file: (data.file ?? data.content_file) as ServerFile })),
-    content_custom: (reply, data) => add(reply.content, data.index, contentPartsFromTurnItem({ type: 'custom', custom: (data.custom ?? data.content_custom) as CustomContent })),
+    content_file: (data) => add(reply.content, data.index, contentPartsFromTurnItem({ type: 'file', file: (data.file ?? data.content_file) as ServerFile })),
+    content_custom: (data) => add(reply.content, data.index, contentPartsFromTurnItem({ type: 'custom', custom: (data.custom ?? data.content_custom) as CustomContent })),
 
-    input_injected: (reply, data) => {
+    input_injected: (data) => {
       const input = data.input_injected as UserInputPart['user_input']
       if (reply.content.some((part) => part.type === 'user_input' && part.user_input.id === input.id)) return
-      closeThinking(reply)
+      closeThinking()
       add(reply.content, data.index, [{ type: 'user_input', user_input: input }])
     },
 
-    chat_event: (reply, { text }) => { reply.chatEvent = String(text ?? '') },
+    chat_event: ({ text }) => { reply.chatEvent = String(text ?? '') },
 
-    interrupt: (reply, data) => {
+    interrupt: (data) => {
       const requests = (data.interrupt as { permission_requests?: PermissionRequest[] } | undefined)?.permission_requests ?? []
       const calls = reply.content.filter((part): part is ToolUsingPart => part.type === 'tool_using' && requests.some(({ id }) => id === part.tool_id))
-      stopStreaming(reply, data, { interrupted: true })
+      stopStreaming(data, { interrupted: true })
       if (requests.length) scene.paused(requests, calls)
     },
 
-    compaction_start: (reply, { index }) => {
-      closeThinking(reply)
+    compaction_start: ({ index }) => {
+      closeThinking()
       add(reply.content, index, [{ type: 'compaction' }])
     },
-    compaction_stop: ({ content }, data) => {
+    compaction_stop: (data) => {
+      const { content } = reply
       const place = content.findLastIndex((part) => part.type === 'compaction' && !part.compaction)
       const compaction = data.compaction as CompactionSummary | undefined
       if (place >= 0) replaceAt(content, place, compaction ? [{ type: 'compaction', compaction }] : [])
     },
 
-    content_retracted: ({ content }, { index }) => {
+    content_retracted: ({ index }) => {
       const place = typeof index === 'number' ? positions.cutFrom(index) : undefined
-      if (place !== undefined) content.splice(place)
+      if (place !== undefined) reply.content.splice(place)
     },
 
-    refused: (reply, data) => {
+    refused: (data) => {
       const { category = null, explanation = null, model = null } = data.turn?.refusal ?? (data.refusal as Partial<Refusal> | undefined) ?? {}
-      stopStreaming(reply, data, { retryable: true, continuable: true, refusal: { category, explanation, model } })
+      stopStreaming(data, { retryable: true, continuable: true, refusal: { category, explanation, model } })
       scene.refused()
     },
-    context_limit: (reply, data) => stopStreaming(reply, data, { retryable: true, continuable: true, contextLimited: true }),
-    turn_canceled: (reply, data) => {
-      endTranscribing(reply)
+    context_limit: (data) => stopStreaming(data, { retryable: true, continuable: true, contextLimited: true }),
+    turn_canceled: (data) => {
+      endTranscribing()
       // Any other stop is the user's own, and ends with the answer to it.
-      if (data.cancel_reason === 'balance_exhausted') stopStreaming(reply, data, { retryable: true, continuable: true, balanceLimited: true })
+      if (data.cancel_reason === 'balance_exhausted') stopStreaming(data, { retryable: true, continuable: true, balanceLimited: true })
     },
-    turn_failed: (reply, data) => {
-      stopStreaming(reply, data, { continuable: data.continuable === true })
+    turn_failed: (data) => {
+      stopStreaming(data, { continuable: data.continuable === true })
       if (typeof data.trace_id === 'string') reply.traceId = data.trace_id
       failReply(reply, data.reason === 'interrupt_save_failed' ? SUFFIXES.permissionNotSaved : SUFFIXES.failed, scene.now())
     },
-    turn_complete: (reply, data) => {
+    turn_complete: (data) => {
       reply.content.forEach((part, place) => { if (isRunningPart(part)) reply.content[place] = { type: 'text', text: 'Упс!' } })
-      stopStreaming(reply, data, { rateable: true })
-      scene.completed(reply)
+      stopStreaming(data, { rateable: true })
+      scene.completed()
     },
   }
 
@@ -292,10 +292,9 @@ export function createReplyEvents(scene: ReplyScene): (name: string, data: Event
 
   return (name, data) => {
     chatEvents[name]?.(scene, data)
-    const reply = scene.reply()
-    if (!reply) return
+    if (!reply.streaming) return
     if (reply.retrying && ENDS_RETRYING.has(name)) reply.retrying = undefined
-    events[name]?.(reply, data)
+    events[name]?.(data)
   }
 }
 
@@ -309,8 +308,7 @@ const chatEvents: Record<string, (scene: ReplyScene, data: EventData) => void> =
 }
 
 function transcribe(scene: ReplyScene, write: (voice: { transcript?: string | null }) => void, isGoingOn: boolean) {
-  const reply = scene.reply()
-  const part = reply && voicePartOf(scene.question(reply))
+  const part = voicePartOf(scene.question())
   if (!part) return
   write(part.voice)
   part.voice.transcribing = isGoingOn

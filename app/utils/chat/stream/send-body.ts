@@ -1,5 +1,4 @@
-import type { ChatMessage, MessagePart } from '~/utils/chat/records'
-import type { ModelIds, SendMessageBody } from '~/utils/chat/stream/dependencies'
+import type { ChatMessage, MessagePart, ModelIds, SendMessageBody } from '~/utils/chat/records'
 
 /** A question as it travels: attachments are references to the files that were uploaded before. */
 export function inputOf({ content }: Pick<ChatMessage, 'content'>): unknown[] {

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '~/utils/chat/records'
-import { appendText, settleReply } from '~/utils/chat/reply'
+import { settleReply } from '~/utils/chat/reply'
 import type { Translate } from '~/utils/kit/translate'
 
 /** Why the service didn't take a request; status 0 when it didn't answer at all. */
@@ -23,13 +23,6 @@ export function showSendFailure(reply: ChatMessage, failure: SendFailure, accoun
   Object.assign(reply, { variant: 'danger', retryable: true, content: [{ type: 'text', text: sendErrorText(failure, translate) }] })
   if (isUnpaid) reply.limit = isSeatUnavailableError(failure) ? 'seat' : account.hasOrganization ? 'organization' : 'topup'
   if (failure.traceId) reply.traceId = failure.traceId
-}
-
-/** Ends a reply that had already begun: what went wrong stands after its words. */
-export function endWithError(reply: ChatMessage, text: string, time: string): void {
-  settleReply(reply, time)
-  reply.retryable = true
-  appendText(reply, ` [${text}]`)
 }
 
 const RUSSIAN = {

@@ -36,8 +36,8 @@ function openChat({ account = {}, turns = [] }: { account?: Partial<Account>; tu
     return answer ?? new Response(null, { status: name === 'stream' ? 404 : 200 })
   }
   const shared: SharedChatState = {
-    pendingPermissions: new Map(), stopping: new Map(), queuedInputs: new Map(), unsent: new Map(),
-    sending: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
+    pendingPermissions: new Map(), stopping: new Map(), queuedInputs: new Map(),
+    sending: new Map(), adding: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
   }
   const history = { turns }
   const away = vi.fn()
@@ -69,8 +69,9 @@ function stream(pieces: string[], ends = true): Response {
 }
 
 test('a stream that falls silent is left after 45 seconds and taken up again two seconds later', async () => {
-  const { say, answers, asked, reply } = openChat()
+  const { say, answers, asked, history, reply } = openChat()
   answers.messages = [stream([delta('Пер')], false)]
+  history.turns = [stored(9, '?', '', { status: 'streaming' })]
   answers.stream = [stream([event('content_snapshot', { content: [{ type: 'text', text: 'Первая', _idx: 4 }] }), delta(' часть', 4), event('turn_complete', { turn_id: 9 })])]
   const done = say('?')
   await vi.advanceTimersByTimeAsync(46_900)
@@ -102,7 +103,7 @@ test('without a network the reply is given up, and becomes whole once the histor
   expect(reply()).toMatchObject({ retryable: true, content: [{ text: 'Начало [соединение потеряно — проверьте сеть и попробуйте ещё раз]' }] })
 
   history.turns = [stored(3, '?', 'Начало и конец')]
-  await client.open(CHAT, false)
+  await client.reconnect(CHAT)
   expect(reply()).toMatchObject({ retryable: false, content: [{ text: 'Начало и конец' }] })
   expect(buffer.messages).toHaveLength(2)
 })
@@ -115,7 +116,7 @@ test('leaving right after sending never puts an older answer under the new quest
   answers.messages = [new Promise<Response>((resolve) => { arrive = resolve }) as unknown as Response]
   void say('Да?')
   client.abort()
-  const opened = client.open(CHAT, true)
+  const opened = client.syncWithHistory(CHAT)
   await vi.advanceTimersByTimeAsync(100)
   // The message is still on its way: nothing is decided yet.
   expect(reply().streaming).toBe(true)
@@ -188,6 +189,7 @@ test('a stopped reply says so; one that could not be stopped goes on', async () 
   expect(reply()).toMatchObject({ streaming: true, stopping: undefined })
   expect(await client.stop(CHAT)).toBe(true)
   expect(reply()).toMatchObject({ streaming: false, continuable: true, content: [{ text: 'Начало [ответ остановлен пользователем]' }] })
+  await vi.advanceTimersByTimeAsync(0)
   expect([client.isConnected(), shared.stopping.get(CHAT)]).toEqual([false, undefined])
 })
 
@@ -234,7 +236,7 @@ test('a reply that went on elsewhere after its permission question becomes whole
   answers.messages = [stream([delta('Пишу.'), event('interrupt', { interrupt: { permission_requests: [{ id: 'w' }] } })])]
   await say('?')
   history.turns = [stored(1, '?', 'Пишу. Готово.')]
-  await client.finalizeFromHistory(CHAT)
+  await client.syncWithHistory(CHAT)
   expect(reply()).toMatchObject({ interrupted: false, content: [{ text: 'Пишу. Готово.' }] })
   expect(shared.pendingPermissions.get(CHAT)).toBeUndefined()
 })
@@ -245,9 +247,10 @@ test('word of a turn that comes after its reply doubles nothing', async () => {
   await say('Да?')
   history.turns = [stored(1, 'Да?', 'Да')]
   notices.created({ input: history.turns[0]!.input })
-  await notices.streaming()
+  notices.streaming()
   await vi.advanceTimersByTimeAsync(0)
-  await notices.completed()
+  notices.ended()
+  await vi.advanceTimersByTimeAsync(0)
   expect(buffer.messages).toHaveLength(2)
 })
 

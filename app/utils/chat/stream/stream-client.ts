@@ -1,14 +1,16 @@
-import type { MessagePart, PermissionDecision, TurnContentItem } from '~/utils/chat/records'
+import type { ChatMessage, MessagePart, ModelIds, PermissionDecision, SendMessageBody, TurnContentItem } from '~/utils/chat/records'
 import { failReply, messageText, reopenReply } from '~/utils/chat/reply'
 import { asks, questionOf } from '~/utils/chat/stored-reply'
-import type { ModelIds, SendMessageBody, StreamDependencies } from '~/utils/chat/stream/dependencies'
+import type { StreamDependencies } from '~/utils/chat/stream/dependencies'
 import { createInputQueue } from '~/utils/chat/stream/input-queue'
 import { createPendingPermissions } from '~/utils/chat/stream/pending-permissions'
-import { createReplyReader, isNothingRunning, type Run } from '~/utils/chat/stream/reply-reader'
+import { patientService } from '~/utils/chat/stream/patient-service'
+import { createReplyReader, type Run } from '~/utils/chat/stream/reply-reader'
 import { chosenModels, inputOf, messageBody } from '~/utils/chat/stream/send-body'
-import { endWithError, type SendFailure, sendErrorText, showSendFailure } from '~/utils/chat/stream/send-failure'
+import { type SendFailure, sendErrorText, showSendFailure } from '~/utils/chat/stream/send-failure'
 
-const STOP_TIMEOUT = 15_000
+/** So long a stop waits for the message that it is to stop. */
+const LONGEST_ARRIVAL = 15_000
 
 const SUFFIXES = {
   stopped: ' [ответ остановлен пользователем]',
@@ -18,8 +20,8 @@ const SUFFIXES = {
   continueFailed: ' [не удалось продолжить ответ — проверьте сеть и попробуйте ещё раз]',
 }
 
-/** `settled`: the turn is over or shown as failed. `reconnect`: it still runs, and its stream is to be found again. */
-type AfterFailure = 'settled' | 'reconnect'
+/** What is asked of the service. `ready`: what it has to know before. */
+interface Wish { path: 'messages' | 'resume'; body: unknown; refused: (failure: SendFailure) => void; ready?: Promise<unknown> }
 
 export type StreamClient = ReturnType<typeof createStreamClient>
 
@@ -27,47 +29,63 @@ export type StreamClient = ReturnType<typeof createStreamClient>
  * What a chat asks of the service: a reply, one more try, to go on, to stop. Each answer is read to its end by the
  * reader. One client runs one request at a time: the next one ends it at once.
  */
-export function createStreamClient(dependencies: StreamDependencies) {
-  const { service, store, shared, clock } = dependencies
+export function createStreamClient(given: StreamDependencies) {
+  const dependencies = { ...given, service: patientService(given.service, given.clock) }
+  const { service, store, shared } = dependencies
   const queue = createInputQueue(dependencies)
   const reader = createReplyReader(dependencies, queue.forget)
   const permissions = createPendingPermissions(dependencies)
+  /** The reply whose turn the realtime channel is going to announce. */
+  let unannounced: ChatMessage | undefined
 
-  const now = () => new Date(clock.now()).toISOString()
+  const now = () => new Date(given.clock.now()).toISOString()
   const replyOf = (chat: string) => store.assistantStream(chat)
 
-  /** Asks the service for a reply and reads it to its end, over all interruptions. */
-  async function request(chat: string, path: string, body: unknown, onFailure: (failure: SendFailure, run: Run) => AfterFailure | Promise<AfterFailure>, ready?: Promise<unknown>): Promise<void> {
+  /**
+   * Asks the service for a reply and reads it to its end, over all interruptions. A refusal counts unless the history
+   * says that the request has done its work all the same.
+   */
+  async function request(chat: string, reply: ChatMessage, wish: Wish): Promise<void> {
     const run = reader.begin(chat)
-    permissions.dropPending(chat)
-    const answer = await post(run, path, body, ready)
-    if (run.signal.aborted) return void (answer instanceof Response && answer.body?.cancel())
-    if (answer instanceof Response) await reader.read(run, answer)
-    else if (await onFailure(answer, run) === 'settled') return reader.end(run)
+    const answer = ask(run, reply, wish)
+    shared.sending.set(chat, answer)
+    const stream = await answer
+    if (shared.sending.get(chat) === answer) shared.sending.set(chat, undefined)
+    if (stream) await reader.read(run, reply, stream)
     await reader.bringToEnd(run)
   }
 
-  /** Leaving the chat doesn't take a message back that is on its way, so nothing here listens to the run's signal. */
-  async function post({ chat, signal }: Run, path: string, body: unknown, ready?: Promise<unknown>): Promise<Response | SendFailure> {
-    const answer = ready ? ready.then(() => service.post(chat, path, body)) : service.post(chat, path, body)
-    const arrival = answer.then(() => {}, () => {})
-    shared.sending.set(chat, arrival)
-    try {
-      const response = await answer
-      return response.ok && response.body ? response : await failureOf(response)
-    } catch (error) {
-      if (!signal.aborted) console.error('[useVeskStream] request error:', error)
-      return { status: 0 }
-    } finally {
-      if (shared.sending.get(chat) === arrival) shared.sending.set(chat, undefined)
+  /** Leaving the chat doesn't take a message back that is on its way, so it listens to no signal. */
+  async function ask(run: Run, reply: ChatMessage, { path, body, refused, ready }: Wish): Promise<Response | undefined> {
+    const { chat } = run
+    if (path === 'messages') unannounced = reply
+    await ready
+    const answer = await service.post(chat, path, body).catch((error: unknown) => console.error('[useVeskStream] request error:', error))
+    if (answer?.ok && answer.body) {
+      // A reply that waited for a permission may have got it elsewhere, and gone on.
+      if (path === 'messages' && shared.pendingPermissions.get(chat)) reader.doubt(chat)
+      permissions.dropPending(chat)
+      reply.unsent = undefined
+      return answer
     }
+    const failure = answer ? await failureOf(answer) : { status: 0 }
+    if (mayHaveArrived(failure) && await hasArrived(run, reply)) return undefined
+    refused(failure)
+    // Word of a turn came meanwhile, and it was somebody else's.
+    if (path === 'messages' && !unannounced) reader.doubt(chat)
+    unannounced = undefined
+    return undefined
   }
 
-  async function recoverAfterError(run: Run, { status, error }: SendFailure): Promise<AfterFailure | undefined> {
-    const mayRunAlready = error === 'nothing_to_retry' || error === 'no_paused_turn' || (!error && (status === 404 || status === 409))
-    const state = mayRunAlready ? await reader.recoverFromHistory(run) : undefined
-    return state && (state === 'running' ? 'reconnect' : 'settled')
+  async function hasArrived(run: Run, reply: ChatMessage): Promise<boolean> {
+    const wasAsked = (reply.turnId ?? questionOf(store.messages(run.chat), reply)?.turnId) !== undefined
+    reader.doubt(run.chat)
+    const isRead = await reader.compare(run) !== undefined
+    // A turn that had failed before and can still be tried again has heard of nothing.
+    return isRead && reply.turnId !== undefined && !(wasAsked && reply.retryable)
   }
+
+  // ── Questions ────────────────────────────────────────────────────────
 
   /** `ready`: what the service has to know before the message comes. */
   async function send(chat: string, body: ModelIds & { input: MessagePart[] }, ready?: Promise<unknown>): Promise<void> {
@@ -75,138 +93,122 @@ export function createStreamClient(dependencies: StreamDependencies) {
     await sendBody(chat, { input: inputOf({ content: input }), ...chosenModels(models) }, ready)
   }
 
-  async function sendBody(chat: string, body: SendMessageBody, ready?: Promise<unknown>): Promise<void> {
-    shared.unsent.set(chat, undefined)
-    await request(chat, 'messages', messageBody(body), async (failure, run) => {
-      // Without an answer the message may have arrived all the same.
-      const state = failure.status ? undefined : await reader.recoverFromHistory(run)
-      if (run.signal.aborted || state === 'pending' || state === 'completed') return 'settled'
-      if (state === 'running') return 'reconnect'
-      shared.unsent.set(chat, body)
-      showFailure(chat, failure)
-      return 'settled'
-    }, ready)
+  async function compact(chat: string): Promise<void> {
+    await sendBody(chat, { compact: true })
   }
 
-  function showFailure(chat: string, failure: SendFailure) {
+  async function sendBody(chat: string, body: SendMessageBody, ready?: Promise<unknown>): Promise<void> {
     const reply = replyOf(chat)
     if (!reply) return
+    const refused = (failure: SendFailure) => {
+      showFailure(chat, reply, failure)
+      reply.unsent = body
+    }
+    await request(chat, reply, { path: 'messages', body: messageBody(body), refused, ready })
+  }
+
+  function showFailure(chat: string, reply: ChatMessage, failure: SendFailure) {
     const question = questionOf(store.messages(chat), reply)
     showSendFailure(reply, failure, dependencies.account(), now(), dependencies.translate)
-    if (!failure.status) shared.doubted.set(chat, true)
     if (failure.status >= 500) dependencies.serviceAway(chat, failure, question ? messageText(question) : '')
   }
 
   async function retry(chat: string, models: { modelId?: number; imageGeneratorId?: number; videoGeneratorId?: number }): Promise<void> {
     const ids = chosenModels({ llm_model_id: models.modelId, image_generator_id: models.imageGeneratorId, video_generator_id: models.videoGeneratorId })
-    const unsent = shared.unsent.get(chat)
-    if (unsent && !await hasArrived(chat)) return sendBody(chat, { ...unsent, ...ids })
-    if (unsent && !reopenFailed(chat)) return
-    await request(chat, 'messages', messageBody({ retry: true, ...ids }), async (failure, run) => {
-      const next = await recoverAfterError(run, failure)
-      if (!next && !run.signal.aborted) showFailure(chat, failure)
-      return next ?? 'settled'
-    })
-  }
-
-  /** A message whose answer was lost may stand in the history by now: sending it again would double it. */
-  async function hasArrived(chat: string): Promise<boolean> {
-    if (!shared.doubted.get(chat)) return false
-    const run = reader.begin(chat)
-    const state = await reader.finishFromHistory(run)
-    if (state === 'running') await reader.bringToEnd(run)
-    reader.end(run)
-    if (!run.signal.aborted && (state === 'missing' || state === 'unreadable')) return false
-    shared.unsent.set(chat, undefined)
-    return true
-  }
-
-  /** The message had arrived, but its turn failed there: that is what is tried again. */
-  function reopenFailed(chat: string): boolean {
-    const reply = store.messages(chat).findLast(({ role }) => role === 'assistant')
-    if (!reply?.retryable) return false
-    reopenReply(reply)
+    const reply = replyOf(chat)
+    if (!reply || !await mayAskAgain(chat, reply)) return
     reply.content = []
-    return true
+    if (reply.unsent && shared.doubted.get(chat)) {
+      showFailure(chat, reply, { status: 0 })
+      return reader.reconnect(chat)
+    }
+    if (reply.unsent) return sendBody(chat, { ...reply.unsent, ...ids })
+    const refused = (failure: SendFailure) => {
+      showFailure(chat, reply, failure)
+      // The service still has what there was of the answer.
+      reader.doubt(chat)
+    }
+    await request(chat, reply, { path: 'messages', body: messageBody({ retry: true, ...ids }), refused })
   }
 
   async function continueTurn(chat: string, models: { modelId?: number; imageGeneratorId?: number }): Promise<void> {
     const reply = store.messages(chat).findLast((message) => message.role === 'assistant' && message.retryable)
     if (!reply) return
     reopenReply(reply)
+    if (!await mayAskAgain(chat, reply)) return
     const ids = chosenModels({ llm_model_id: models.modelId, image_generator_id: models.imageGeneratorId })
-    await request(chat, 'messages', messageBody({ continue: true, ...ids }), async (failure, run) => {
-      const next = await recoverAfterError(run, failure)
-      if (next || run.signal.aborted) return next ?? 'settled'
-      if (failure.error === 'nothing_to_continue') {
-        failReply(reply, SUFFIXES.nothingToContinue, now())
-        reply.continuable = false
-      } else if (!failure.status) failReply(reply, SUFFIXES.continueFailed, now())
-      else endWithError(reply, sendErrorText(failure, dependencies.translate), now())
-      return 'settled'
-    })
+    const refused = (failure: SendFailure) => {
+      const hasNothing = failure.error === 'nothing_to_continue'
+      failReply(reply, hasNothing ? SUFFIXES.nothingToContinue : suffixOf(failure, SUFFIXES.continueFailed), now())
+      if (hasNothing) reply.continuable = false
+    }
+    await request(chat, reply, { path: 'messages', body: messageBody({ continue: true, ...ids }), refused })
   }
 
-  async function compact(chat: string): Promise<void> {
-    await request(chat, 'messages', messageBody({ compact: true }), (failure) => {
-      showFailure(chat, failure)
-      return 'settled'
-    })
+  /**
+   * The service takes only its last turn up again, and a message whose answer was lost may be there by now. Without a
+   * look at the history another question would be answered, or the same one twice.
+   */
+  async function mayAskAgain(chat: string, reply: ChatMessage): Promise<boolean> {
+    const run = reader.begin(chat)
+    const turns = await reader.compare(run)
+    if (run.signal.aborted) return false
+    const isLast = reply.retryable && reply.turnId === turns?.at(-1)?.id
+    if (turns && reply.turnId !== undefined && !isLast) {
+      await reader.bringToEnd(run)
+      return false
+    }
+    if (!reply.streaming) reopenReply(reply)
+    reader.end(run)
+    return true
   }
+
+  // ── Permissions, stopping ────────────────────────────────────────────
 
   /** Hands the user's decisions over; the same reply goes on. */
   async function resume(chat: string, results: { tool_call_id: string; decision: PermissionDecision | string }[]): Promise<void> {
-    if (!shared.pendingPermissions.get(chat)) return
     const reply = permissions.resumeReply(chat)
-    await request(chat, 'resume', { permission_results: results }, async (failure, run) => {
-      const state = await reader.recoverFromHistory(run)
-      if (run.signal.aborted || state === 'pending' || state === 'completed') return 'settled'
-      if (state === 'running') return 'reconnect'
+    if (!reply) return
+    const refused = (failure: SendFailure) => {
       store.setActivity(chat, null)
-      if (!failure.status) shared.doubted.set(chat, true)
-      if (!reply) return 'settled'
-      if (failure.status === 409 || failure.error === 'no_paused_turn') failReply(reply, SUFFIXES.permissionExpired, now())
-      else if (!failure.status) failReply(reply, SUFFIXES.resumeFailed, now())
-      else endWithError(reply, sendErrorText(failure, dependencies.translate), now())
-      return 'settled'
-    })
+      const hasExpired = failure.status === 409 || failure.error === 'no_paused_turn'
+      failReply(reply, hasExpired ? SUFFIXES.permissionExpired : suffixOf(failure, SUFFIXES.resumeFailed), now())
+      if (hasExpired) permissions.dropPending(chat)
+      else reply.interrupted = true
+    }
+    await request(chat, reply, { path: 'resume', body: { permission_results: results }, refused })
+  }
+
+  function suffixOf(failure: SendFailure, offline: string): string {
+    return failure.status ? ` [${sendErrorText(failure, dependencies.translate)}]` : offline
   }
 
   /** Stops the reply; false when the service couldn't be told, and the reply goes on. */
   async function stop(chat: string): Promise<boolean> {
     if (shared.stopping.get(chat)) return true
-    const pending = shared.pendingPermissions.get(chat)
     const reply = replyOf(chat)
-    shared.pendingPermissions.set(chat, undefined)
     shared.stopping.set(chat, true)
     if (reply) reply.stopping = true
     try {
       // A stop that overtakes its message would stop nothing.
-      await Promise.race([shared.sending.get(chat), clock.sleep(STOP_TIMEOUT)])
-      const response = await service.post(chat, 'stop', undefined, AbortSignal.timeout(STOP_TIMEOUT))
-      // Nothing runs any more: the reply ends by itself.
-      if (isNothingRunning(response) || response.status === 409) return true
-      if (!response.ok) throw new Error(`stop: ${response.status}`)
-      const { continuable } = await response.json() as { continuable?: boolean }
-      const stopped = replyOf(chat)
-      if (stopped) {
-        failReply(stopped, SUFFIXES.stopped, now())
-        stopped.continuable = continuable === true
+      await Promise.race([shared.sending.get(chat), given.clock.sleep(LONGEST_ARRIVAL)])
+      const response = await service.post(chat, 'stop')
+      const isOver = [404, 409, 410].includes(response.status)
+      if (!isOver && !response.ok) throw new Error(`stop: ${response.status}`)
+      const { continuable } = isOver ? {} : await response.json() as { continuable?: boolean }
+      // Its stream may have ended before this answer came.
+      if (!isOver && reply && !reply.rateable && reply.variant === 'primary') {
+        failReply(reply, SUFFIXES.stopped, now())
+        reply.continuable = continuable === true
       }
+      permissions.dropPending(chat)
       store.setActivity(chat, null)
-      const isComplete = reader.isReading()
+      // The connection may have been dead for a while: then more is written than stands here.
       reader.abort()
-      if (isComplete) {
-        if (stopped) void reader.learnTurn(chat, stopped)
-        return true
-      }
-      // It was stopped while it was out of reach: more of it had been written than stands here.
-      shared.doubted.set(chat, true)
       void reader.syncWithHistory(chat)
       return true
     } catch (error) {
       console.error('[useVeskStream] stop error', error)
-      if (pending) shared.pendingPermissions.set(chat, pending)
       return false
     } finally {
       shared.stopping.set(chat, undefined)
@@ -214,26 +216,24 @@ export function createStreamClient(dependencies: StreamDependencies) {
     }
   }
 
-  /** A message that seemed lost has arrived after all: its reply is awaited again. */
-  function reviveUnsent(chat: string, input: TurnContentItem[]): boolean {
-    const messages = store.messages(chat)
-    const reply = messages.at(-1)
-    const question = reply && questionOf(messages, reply)
-    if (!shared.unsent.get(chat) || !question || !asks({ input }, question)) return false
-    shared.unsent.set(chat, undefined)
-    reopenReply(reply)
-    reply.content = []
-    return true
+  /** Whether the realtime channel speaks of the turn that was asked for here. It does so once for each. */
+  function expects(chat: string, input: TurnContentItem[]): boolean {
+    const isOwn = unannounced !== undefined && asks({ input }, questionOf(store.messages(chat), unannounced))
+    if (isOwn) unannounced = undefined
+    return isOwn
   }
 
-  const { forget: _forget, ...queueOperations } = queue
-  const { resumeReply: _resumeReply, ...permissionOperations } = permissions
-  const { open, reconnect, finalizeFromHistory, syncWithHistory, notifyTurnCompleted, abort, isConnected } = reader
+  const { resumeReply: _resumeReply, dropPending: _dropPending, ...permissionOperations } = permissions
+  const { reconnect, syncWithHistory, abort, isConnected } = reader
   return {
-    send, retry, continueTurn, compact, resume, stop, reviveUnsent,
-    open, reconnect, finalizeFromHistory, syncWithHistory, notifyTurnCompleted, abort, isConnected,
-    ...queueOperations, ...permissionOperations,
+    send, retry, continueTurn, compact, resume, stop, expects, reconnect, syncWithHistory, abort, isConnected,
+    ...queue, ...permissionOperations,
   }
+}
+
+/** The request has reached the service perhaps, or even done its work before. */
+function mayHaveArrived({ status, error }: SendFailure): boolean {
+  return !status || status >= 500 || error === 'nothing_to_retry' || error === 'no_paused_turn' || (!error && (status === 404 || status === 409))
 }
 
 async function failureOf(response: Response): Promise<SendFailure> {
