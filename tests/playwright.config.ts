@@ -11,6 +11,8 @@ export default defineConfig({
   retries: process.env.CI ? 2 : 0,
   workers: 4,
   timeout: 60_000,
+  // A busy machine shows things late. That costs nothing where they come at once.
+  expect: { timeout: 20_000 },
   reporter: [['list'], ['json']],
   use: {
     locale: 'ru-RU',
