@@ -24,6 +24,7 @@ export function startUpdates(): void {
     packages: feedUpdater(join(app.getAppPath(), 'app-update.yml'), packageKind),
     isWindowVisible: () => getMainWindow()?.isVisible() ?? false,
     isDeviceBusy: deviceBusy,
+    quit: () => app.quit(),
     stayOpen: (mode) => stayOpen(mode === 'tray'),
     onChange: (state) => emit('updates://state', state),
   })

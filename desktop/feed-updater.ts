@@ -58,6 +58,7 @@ export function feedUpdater(configFile: string, packageKind: PackageKind): Packa
     },
     async install() {
       if (isMac) {
+        // It quits by itself, or says sooner or later why not.
         const refusal = once(systemUpdater, 'error')
         loaded!.quitAndInstall()
         throw (await refusal)[0]
@@ -65,7 +66,6 @@ export function feedUpdater(configFile: string, packageKind: PackageKind): Packa
       if (packageKind === 'appimage') replaceAppImage()
       else if (fetched) await installDeb(fetched)
       fetched = undefined
-      app.quit()
     },
     finish(startsAnew) {
       try {
@@ -73,6 +73,7 @@ export function feedUpdater(configFile: string, packageKind: PackageKind): Packa
       } catch (error) {
         log(error)
       }
+      // A package that still waits has changed nothing.
       if (!startsAnew || isMac || fetched) return
       if (packageKind === 'deb') app.relaunch()
       else spawn(APP_IMAGE!, { detached: true, stdio: 'ignore' }).on('error', log).unref()

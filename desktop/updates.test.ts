@@ -23,6 +23,7 @@ afterEach(() => {
 function start(packageKind: PackageKind = 'appimage', isSupported = true) {
   const device = { isVisible: true, isBusy: false }
   const stayOpen = vi.fn()
+  const quit = vi.fn()
   const packages = {
     check: vi.fn(async (): Promise<string | null> => '2026.1121.0'),
     download: vi.fn(async (onProgress: (fraction: number) => void) => onProgress(1.2)),
@@ -34,10 +35,11 @@ function start(packageKind: PackageKind = 'appimage', isSupported = true) {
     isSupported, packageKind, version: '2026.1120.0', dataFolder, packages,
     isWindowVisible: () => device.isVisible,
     isDeviceBusy: () => device.isBusy,
+    quit,
     stayOpen,
     onChange: ({ status, progress }) => seen.push(progress === null ? status : `${status} ${progress}`),
   })
-  return { updates, device, packages, seen, stayOpen }
+  return { updates, device, packages, seen, quit, stayOpen }
 }
 
 const pass = (minutes: number) => vi.advanceTimersByTimeAsync(minutes * MINUTE)
@@ -177,6 +179,21 @@ test.each<[string, (updates: Updates, refuse: (failure: Error) => void) => void,
   updates.install('window')
   updates.finish()
   expect(packages.finish.mock.calls).toEqual([[false], [true]])
+})
+
+test('the app quits once the new version is in place, unless its user has stayed meanwhile', async () => {
+  const { updates, packages, quit } = start('deb')
+  await updates.check()
+  const password = Promise.withResolvers<void>()
+  packages.install.mockReturnValueOnce(password.promise)
+  updates.install('window')
+  updates.stay()
+  password.resolve()
+  await pass(0)
+  expect(quit).not.toHaveBeenCalled()
+  updates.install('window')
+  await pass(0)
+  expect(quit).toHaveBeenCalledTimes(1)
 })
 
 test('a build without a feed says so', async () => {

@@ -28,7 +28,7 @@ export interface PackageUpdater {
   /** The newer version that the feed offers, or null. */
   check(): Promise<string | null>
   download(onProgress: (fraction: number) => void): Promise<void>
-  /** Installs what was fetched and quits the app. Fails with what hinders it, perhaps much later. */
+  /** Puts what was fetched in place, for which the app may have to quit by itself. Fails with what hinders it. */
   install(): Promise<void>
   /** The app is quitting, and nothing can keep it any more. */
   finish(startsAnew: boolean): void
@@ -42,6 +42,7 @@ export interface UpdatesHost {
   packages: PackageUpdater
   isWindowVisible(): boolean
   isDeviceBusy(): boolean
+  quit(): void
   /** The app lives on, and its window has to hide again instead of closing for good. */
   stayOpen(mode: RelaunchMode): void
   onChange(state: UpdatesState): void
@@ -118,9 +119,7 @@ export class Updates {
     if (!this.#ready) throw new Error('Обновление ещё не скачано')
     this.#installing = { mode, isAsked }
     this.#change({ status: 'installing', error: null })
-    this.#host.packages.install().catch((failure: unknown) => {
-      this.#putOff(describeUpdateError(failure, this.#host.packageKind), REST_AFTER_FAILURE_MS)
-    })
+    void this.#putInPlace()
   }
 
   /** Asked by the interface when nobody is at work in it. */
@@ -148,6 +147,16 @@ export class Updates {
   finish(): void {
     if (this.#installing) writeRelaunchMark(this.#markFile, this.#installing.mode)
     this.#host.packages.finish(this.#installing !== null)
+  }
+
+  async #putInPlace(): Promise<void> {
+    try {
+      await this.#host.packages.install()
+      // The user may have stayed while they were asked for the password.
+      if (this.#installing) this.#host.quit()
+    } catch (error) {
+      this.#putOff(describeUpdateError(error, this.#host.packageKind), REST_AFTER_FAILURE_MS)
+    }
   }
 
   #putOff(reason: string, restMs: number): void {

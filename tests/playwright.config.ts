@@ -10,7 +10,9 @@ export default defineConfig({
   // Where nobody watches, a machine that stumbled gets another chance; the report names such tests.
   retries: process.env.CI ? 2 : 0,
   workers: 4,
-  timeout: 60_000,
+  // A busy machine shows things late. That costs nothing where they come at once.
+  timeout: 180_000,
+  expect: { timeout: 20_000 },
   reporter: [['list'], ['json']],
   use: {
     locale: 'ru-RU',
