@@ -19,7 +19,8 @@ function expectNothing(...answers: unknown[]) {
 
 test.each([DEFAULT_LIMITS.maxFileBytes, 1000])('no tool gives a piece of a secret, however its text is cut; files up to %i bytes', async (maxFileBytes) => {
   // Of rules, 262,144 bytes are given.
-  const rules = `${'word '.repeat(52_425)}${SECRETS.find(({ kind }) => kind === 'github-token')!.text}`
+  const token = SECRETS.find(({ kind }) => kind === 'github-token')!.text
+  const rules = `@./${token}.md ${'word '.repeat(52_415)}${token}`
   const { root, workspace, call, dispatch } = await connectedFolder({ ...files, 'AGENTS.md': rules }, { maxFileBytes })
   expectNothing(await readRootInstructions(root))
   expect(await dispatch('read_file', { path: name(0), offset: 5 })).toMatchObject({ result: { content: '[REDACTED:private-key]\nlast' }, meta: { redacted: true } })
