@@ -1,7 +1,7 @@
 import { redactParts, type Range } from '../../../code-protocol/redaction.ts'
 import { Breath } from '../util/breath.ts'
 import { MAX_LINE_CHARS, type Match, type Search } from './match.ts'
-import { BUFFER_BYTES, readBlocks, type Block } from './text.ts'
+import { BUFFER_BYTES, readBlocks, type Block, type ReadStart } from './text.ts'
 
 export interface SearchedFile { rel: string; abs: string; wanted: LineFilter }
 
@@ -18,9 +18,9 @@ export interface LineFilter {
 export const AT_ONCE = 32
 
 /** Gives the wanted lines of up to so many files, without secrets. */
-export function lineReader(search: Search): (files: SearchedFile[]) => Promise<Match[]> {
+export function lineReader(search: Search, read?: ReadStart): (files: SearchedFile[]) => Promise<Match[]> {
   const buffers = Array.from({ length: AT_ONCE }, () => Buffer.allocUnsafe(BUFFER_BYTES))
-  return async (files) => (await Promise.all(files.map((file, index) => findLines(file, readBlocks(file.abs, buffers[index]!), search)))).flat()
+  return async (files) => (await Promise.all(files.map((file, index) => findLines(file, readBlocks(file.abs, buffers[index]!, read), search)))).flat()
 }
 
 async function findLines({ rel, wanted }: SearchedFile, blocks: AsyncIterable<Block>, { limit, signal }: Search): Promise<Match[]> {

@@ -7,12 +7,14 @@ const BYTE_ORDER_MARK = Buffer.from('\uFEFF')
 
 export interface Block { text: string; isLast: boolean }
 
+export type ReadStart = (path: string, buffer: Buffer) => { bytes: number } | Promise<{ bytes: number }>
+
 /**
  * The text of a file in blocks of whole lines. It ends before the buffer that holds a zero byte, as
  * `rg` ends it, and at an endless line: nothing comes of a binary file. Most files fit into the buffer.
  */
-export async function* readBlocks(path: string, buffer: Buffer): AsyncGenerator<Block> {
-  const { bytes } = await readStart(path, buffer)
+export async function* readBlocks(path: string, buffer: Buffer, read: ReadStart = readStart): AsyncGenerator<Block> {
+  const { bytes } = await read(path, buffer)
   let block = buffer.subarray(0, bytes)
   if (!bytes || isBinary(block)) return
   // The mark is no part of the first line, nor is a second one.
