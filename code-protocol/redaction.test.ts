@@ -18,6 +18,7 @@ test.each([
   ["a bot's address", `/bot12345678:AA${letters(33)}/getMe`, '/bot[REDACTED:telegram-token]/getMe'],
   ['the start of a private key', `a\n${keyLine('BEGIN')}\n${letters(64)}\n${letters(64)}\n`, 'a\n[REDACTED:private-key]\n'],
   ['the end of a private key', `a: ${letters(40)}\\n${letters(64)}\\n${letters(9)}==\\n${keyLine('END')}`, 'a: [REDACTED:private-key]'],
+  ['a value without an end', `token=${'a1'.repeat(3_000_000)}`, 'token=[REDACTED:secret]'],
   ['a key with letters after it', `AIza${letters(40)}`, `[REDACTED:google-key]${letters(40).slice(35)}`],
 ])('%s', (_, text, value) => {
   expect(redactText(text)).toEqual({ value, redacted: true })
@@ -34,6 +35,7 @@ test.each([
   'password: [REDACTED:secret]',
   `A key begins with ${keyLine('BEGIN')} and a line end`,
   `and ends with ${keyLine('END')}`,
+  `/home/me/projects/program/source/of/keys.ts:1:${keyLine('BEGIN')}\n`.repeat(3),
 ])('%j stays', (text) => {
   expect(redactText(text)).toEqual({ value: text, redacted: false })
 })

@@ -54,23 +54,23 @@ interface Cut { text: string; parts: Range[] }
  * looks for.
  */
 const SECRETS: [kind: string, find: Find][] = [
-  ['anthropic-key', words(/sk-ant-[\w-]{16,}/)],
-  ['api-key', words(/sk-[\w-]{16,}/)],
-  ['stripe-key', words(/[rs]k_live_[A-Za-z0-9]{20,}/)],
+  ['anthropic-key', words(/sk-ant-[\w-]{16}[\w-]*/)],
+  ['api-key', words(/sk-[\w-]{16}[\w-]*/)],
+  ['stripe-key', words(/[rs]k_live_[A-Za-z0-9]{20}[A-Za-z0-9]*/)],
   ['aws-key', words(/A[KS]IA[A-Z0-9]{16}\b/)],
-  ['github-token', words(/gh[oprsu]_[A-Za-z0-9]{20,}\b/)],
-  ['github-token', words(/github_pat_\w{22,}/)],
-  ['gitlab-token', words(/glpat-[\w-]{20,}/)],
+  ['github-token', words(/gh[oprsu]_[A-Za-z0-9]{20}[A-Za-z0-9]*\b/)],
+  ['github-token', words(/github_pat_\w{22}\w*/)],
+  ['gitlab-token', words(/glpat-[\w-]{20}[\w-]*/)],
   ['google-key', words(/AIza[\w-]{35}/)],
-  ['telegram-token', words(/\d{8,10}:AA[\w-]{30,}/)],
-  ['slack-token', words(/(?:xox[abeprs]|xapp)-[A-Za-z0-9-]{10,}/)],
+  ['telegram-token', words(/\d{8,10}:AA[\w-]{30}[\w-]*/)],
+  ['slack-token', words(/(?:xox[abeprs]|xapp)-[A-Za-z0-9-]{10}[A-Za-z0-9-]*/)],
   // The rest of the word first: what follows is then looked at once, at the word's end.
-  ['jwt', continued(/eyJ[\w-]{10,}/, /\.[\w-]{10,}\.[\w-]{10,}/y)],
-  ['bearer', values(/bearer(?=\s)/gi, /\s+([\w.~+/=-]{16,})/y)],
+  ['jwt', continued(/eyJ[\w-]{10}[\w-]*/, /\.[\w-]{10}[\w-]*\.[\w-]{10}[\w-]*/y)],
+  ['bearer', values(/bearer(?=\s)/gi, /\s+([\w.~+/=-]{16}[\w.~+/=-]*)/y)],
   ['secret', values(
     /(?:secret|token|passwd|password|(?:api|access|private)[_-]?key|credential)[\w.-]*/gi,
     // JSON within a JSON text has its quotes escaped.
-    /\\*["']?\s*[:=]\s*\\*["']?([\w+/=-]{12,})/y,
+    /\\*["']?\s*[:=]\s*\\*["']?([\w+/=-]{12}[\w+/=-]*)/y,
   )],
 ]
 
@@ -96,10 +96,10 @@ function cutOut({ text, parts }: Cut, kind: string, find: Find): Cut {
   return { text: result + text.slice(done), parts: parts.map((_, index) => [moved[2 * index]!, moved[2 * index + 1]!]) }
 }
 
-/** All that the other secrets need: none reaches further than from a name to the value a few lines below. */
+/** All that the other secrets need: a value can stand two lines below its name, not counting empty ones. */
 function linesAround({ text, parts }: Cut): Cut {
   let from = parts[0]?.[0] ?? 0
-  for (let line = 0; line < 4 && from > 0; line++) from = text.lastIndexOf('\n', from - 2) + 1
+  for (let line = 0; line < 3; line++) from = text.lastIndexOf('\n', text.slice(0, from).trimEnd().length - 1) + 1
   const to = text.indexOf('\n', parts.at(-1)?.[1])
   return { text: text.slice(from, to < 0 ? text.length : to), parts: parts.map(([start, end]) => [start - from, end - from]) }
 }
@@ -148,35 +148,40 @@ function* pairs(text: string, head: RegExp, rest: RegExp): Generator<[start: num
   }
 }
 
-/** From a first line to the next last line. Of a key that the text cuts off, the lines beside the one that is there. */
+/** From a first line to the next last line. Of a key that the text cuts off, what stands beside the one that is there. */
 function* privateKeys(text: string): Iterable<Range> {
   let begun: Range[] = []
+  let done = 0
   for (const { 0: line, 1: side, index } of text.matchAll(/-----(BEGIN|END) [A-Z ]*PRIVATE KEY-----/g)) {
     const end = index + line.length
     if (side === 'BEGIN') {
       begun.push([index, end])
       continue
     }
-    const start = begun[0]?.[0] ?? index - besideAt(text, index, KEY_LINES_BEFORE)
+    const start = begun[0]?.[0] ?? index - lengthAt(text.slice(done, index), index - done, KEY_LINES_BEFORE)
     if (begun.length || start < index) yield [start, end]
     begun = []
+    done = end
   }
   for (const [start, end] of begun) {
-    const length = besideAt(text, end, KEY_LINES_AFTER)
-    if (length) yield [start, end + length]
+    if (start < done) continue
+    const length = lengthAt(text, end, KEY_LINES_AFTER)
+    if (!length) continue
+    done = end + length
+    yield [start, done]
   }
 }
 
-// The last line of a key can be short. Line ends may be escaped, and then no line begins with their letter.
-const KEY_LINES_BEFORE = /(?<=((?:(?<!\\)[\w+/=]{24,}(?:\s|\\+[nr])+)+(?:(?<!\\)[\w+/=]{1,23}(?:\s|\\+[nr])+)?))/y
-const KEY_LINES_AFTER = new RegExp(`(${[
-  // An encrypted key first tells how it is encrypted.
-  /(?:(?:(?:\s|\\+[nr])+[A-Z][\w-]+: [\w,-]+)*(?:(?:\s|\\+[nr])+[\w+/=]{24,})+)?/,
-  // Where the text ends, a line may have only begun.
-  /(?:(?:[^\S\n]*(?:\n|\\+[nr]))+[^\S\n]*[\w+/=]{1,23}(?=\s*$))?/,
-].map(({ source }) => source).join('')})`, 'y')
+const KEY_LINE = String.raw`(?<![\w+/=])[\w+/=]{40}[\w+/=]*(?![^\s\\"'\x1b])(?<=\d[\w+/=]{0,39})`
 
-function besideAt(text: string, index: number, lines: RegExp): number {
+/** Lines can be printed with much around them: quotes, numbers, names of files or programs, colours. */
+const BETWEEN = '[^]{0,200}?'
+
+// No key has more lines. The last one is short, and the text may end before the one that closes the key.
+const KEY_LINES_BEFORE = new RegExp(`(?<=((?:${KEY_LINE}${BETWEEN}){1,500}))`, 'y')
+const KEY_LINES_AFTER = new RegExp(String.raw`((?:${BETWEEN}${KEY_LINE}){1,500}(?:[^\n]{0,200}\n*[^\n]{0,200}\S(?=\s*$))?)`, 'y')
+
+function lengthAt(text: string, index: number, lines: RegExp): number {
   lines.lastIndex = index
   return lines.exec(text)?.[1]!.length ?? 0
 }

@@ -30,6 +30,8 @@ export const SECRETS: PlantedSecret[] = [
     'secret=', 'CLIENT_SECRET: ', 'token = ', 'my.token.v2=', 'passwd:', 'PASSWORD=', 'api_key=', 'apikey: ', 'API-KEY=',
     'access_key=', 'accessKey: ', 'auth_token=', 'private-key=', 'credential=', 'db-credentials: ',
   ]),
+  // The value stands in a line of its own.
+  ...named('secret', ['password:\n\n\n\n\n  ']),
   ...named('secret', ['{"password": "', '{"api_key":"'], '"}'),
   ...named('secret', ['"{\\"token\\": \\"'], '\\"}"'),
   ...named('secret', ["{'access_token': '"], "'}"),

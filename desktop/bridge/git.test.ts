@@ -65,6 +65,8 @@ test('the facts of a repository, without the login and the tokens in its address
   expect(await gitInfo(join(root, 'app'))).toEqual({ type: 'git', branch: 'main', remote: 'https://example.org/a.git?x=@', dirty: false })
   git(root, 'remote', 'set-url', 'origin', 'https://example.org/a.git?x=1&private_token=abcdefghij&y=2')
   expect((await gitInfo(root))?.remote).toBe('https://example.org/a.git?x=1&private_token=[REDACTED:secret]&y=2')
+  git(root, 'remote', 'set-url', 'origin', `helper::https://user:pass@example.org/a.git${'?'.repeat(100_000)}`)
+  expect((await gitInfo(root))?.remote).toMatch(/^helper::https:\/\/example.org\/a.git\?+$/)
   git(root, 'remote', 'set-url', 'origin', 'git@example.org:a.git')
   expect((await gitInfo(root))?.remote).toBe('git@example.org:a.git')
 })

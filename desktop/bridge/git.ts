@@ -84,7 +84,6 @@ export async function readGit(root: string, command: Command, args: string[], si
   const enough = new AbortController()
   const { code, stderr } = await runGit(root, command, args, {
     signal: AbortSignal.any([signal, enough.signal]),
-    maxOutputBytes: 4096,
     onOutput(stream, piece) {
       if (stream === 'stdout' && !enough.signal.aborted && take(piece)) enough.abort()
     },
@@ -200,11 +199,11 @@ function answer({ code, stdout }: GitRunResult): string | null {
   return code === 0 ? stdout.trim() || null : null
 }
 
-/** Behind the path, a short or all-lettered value is a secret by its name alone. */
 function withoutLogin(url: string): string {
   const address = url
-    .replace(/^([a-z][a-z0-9+.-]*:\/\/)[^/?#]*@/i, '$1')
-    .replace(/([?&#][^=&#]*(?:token|secret|pass|key|auth|credential)[^=&#]*=)[^&#]*/gi, '$1[REDACTED:secret]')
+    .replace(/(?<=:\/\/)[^/?#]*@/g, '')
+    // Behind the path, a short or all-lettered value is a secret by its name alone.
+    .replace(/([?&#][^=?&#]*=)[^&#]*/g, (parameter, name: string) => /token|secret|pass|key|auth|credential/i.test(name) ? `${name}[REDACTED:secret]` : parameter)
   return redactText(address).value
 }
 

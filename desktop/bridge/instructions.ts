@@ -84,7 +84,7 @@ async function readWithin(root: string, candidates: RuleCandidate[], budget = IN
     const unresolved: NonNullable<InstructionFile['unresolved']> = []
     for (const spec of instructionImports(content)) {
       const reason = await follow(spec, file, depth)
-      if (reason && isExplicitInstructionImport(spec) && unresolved.length < INSTRUCTION_IMPORT_MAX_FILES) unresolved.push({ path: spec.slice(0, 1024), reason })
+      if (reason && isExplicitInstructionImport(spec) && unresolved.length < INSTRUCTION_IMPORT_MAX_FILES) unresolved.push({ path: redactParts(spec, [[0, 1024]])[0]!, reason })
     }
     if (unresolved.length) taken.unresolved = unresolved
   }

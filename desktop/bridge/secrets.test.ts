@@ -12,6 +12,8 @@ const PIECE = new RegExp([...'aB3dE6gH9kL2'].map((_, start) => 'aB3dE6gH9kL2'.re
 const name = (index: number) => `${index}.txt`
 /** A line is cut after 1000 characters, and a text after as many bytes where that is the limit. */
 const files = Object.fromEntries(SECRETS.map(({ text }, index) => [name(index), `${'word '.repeat(194)}${text}\nlast\n`]))
+/** A search reads 65,536 bytes at a time. */
+const blocks = `${'x'.repeat(65_525)}\npassword:\naB3dE6gH9kL2aB3\nlast\n`
 
 function expectNothing(...answers: unknown[]) {
   for (const answer of answers) expect(JSON.stringify(answer)).not.toMatch(PIECE)
@@ -19,8 +21,9 @@ function expectNothing(...answers: unknown[]) {
 
 test.each([DEFAULT_LIMITS.maxFileBytes, 1000])('no tool gives a piece of a secret, however its text is cut; files up to %i bytes', async (maxFileBytes) => {
   // Of rules, 262,144 bytes are given.
-  const rules = `${'word '.repeat(52_425)}${SECRETS.find(({ kind }) => kind === 'github-token')!.text}`
-  const { root, workspace, call, dispatch } = await connectedFolder({ ...files, 'AGENTS.md': rules }, { maxFileBytes })
+  const token = SECRETS.find(({ kind }) => kind === 'github-token')!.text
+  const rules = `@./${token}.md ${'word '.repeat(52_415)}${token}`
+  const { root, workspace, call, dispatch } = await connectedFolder({ ...files, 'AGENTS.md': rules, 'blocks.txt': blocks }, { maxFileBytes })
   expectNothing(await readRootInstructions(root))
   expect(await dispatch('read_file', { path: name(0), offset: 5 })).toMatchObject({ result: { content: '[REDACTED:private-key]\nlast' }, meta: { redacted: true } })
   for (const [path, content] of Object.entries(files)) {

@@ -52,15 +52,17 @@ test('an unfinished line waits once, so that a secret in it is seen whole', () =
   expect(sent.map(([, text]) => text)).toEqual(['[REDACTED:github-token]\n', '[REDACTED:github-token]\n', 'Name: '])
 })
 
-test('a private key that is printed line by line is known for one, and half a token waits for the rest', () => {
+test.each(['', '-', 'web-1  | 12:00:00 '])('a secret that is printed bit by bit is known for one, each line behind "%s"', (before) => {
   const line = 'aB3dE6gH'.repeat(8)
-  for (const piece of ['-----BEGIN RSA PRIVATE KEY-----\nMII', line, `\n${line}\n`, line, '\n', 'aB3=\n', '-----END RSA PRIVATE KEY-----\n', 'Token: ghp_aB3dE6gH', `${line}\n`]) {
+  const key = ['-----BEGIN RSA PRIVATE KEY-----', line, line, line, 'aB3=', '-----END RSA PRIVATE KEY-----', ''].join(`\n${before}`)
+  const token = `Token: ghp_${line}\n`
+  for (const piece of [...key.match(/[^]{1,50}/g)!, ...token.match(/[^]{1,9}/g)!]) {
     print(piece)
     vi.advanceTimersByTime(3000)
   }
   const text = sent.map(([, piece]) => piece).join('')
   expect(text).toContain('Token: [REDACTED:github-token]\n')
-  expect(text).not.toMatch(/aB3|MII/)
+  expect(text).not.toMatch(/aB|gH/)
 })
 
 test('no half of a secret is left where much output is cut', () => {

@@ -91,9 +91,9 @@ function nothing(): Pending {
   return { blocks: [], size: 0, hasWaited: false }
 }
 
-/** Leaves out half a letter, and a last word that may be the beginning of a secret. */
+/** Leaves out half a letter, and a last word that goes on: it may be the beginning of a secret. */
 function endOfWords(bytes: Buffer): number {
   const end = utf8Boundary(bytes)
   const word = /$(?<=([\w.~+/=-]*))/.exec(bytes.toString('latin1', 0, end))![1]!
-  return word.length >= 12 && /\d/.test(word) ? end - word.length : end
+  return /\w/.test(word) ? end - word.length : end
 }

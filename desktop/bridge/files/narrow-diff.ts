@@ -63,8 +63,10 @@ function hasLine(file: number, signs: string): boolean {
 function changesOf(lines: string[], columns: number): Range[] {
   const changes: Range[] = []
   for (const [index, line] of lines.entries()) {
-    if (!/[-+]/.test(line.slice(0, columns))) continue
     const last = changes.at(-1)
+    // "\ No newline at end of file" belongs to the line before it.
+    if (line.startsWith('\\') && last?.[1] === index) last[1]++
+    if (!/[-+]/.test(line.slice(0, columns))) continue
     const end = Math.min(index + 1 + CONTEXT, lines.length)
     if (last && last[1] >= index - CONTEXT) last[1] = end
     else changes.push([Math.max(0, index - CONTEXT), end])

@@ -61,15 +61,29 @@ export function readStart(path: string, buffer: Buffer): Promise<{ bytes: number
   return new Promise((resolve) => {
     fs.open(path, constants.O_RDONLY | constants.O_NONBLOCK | NO_LINKS, (failure, descriptor) => {
       if (failure) return resolve(nothing)
-      const stats = quietly(() => fs.fstatSync(descriptor, { bigint: true }))
+      const stats = regularFileAt(descriptor, path)
       const finish = (found: { bytes: number; stats?: BigIntStats }) => {
         quietly(() => fs.closeSync(descriptor))
         resolve(found)
       }
-      if (!stats?.isFile() || !quietly(() => isAt(descriptor, path))) return finish(nothing)
+      if (!stats) return finish(nothing)
       fs.read(descriptor, buffer, 0, buffer.length, 0, (error, bytes) => finish(error ? nothing : { bytes, stats }))
     })
   })
+}
+
+/** The same at once: what lies in memory is read in a fraction of the time that it takes to hand it to another thread. */
+export function readStartNow(path: string, buffer: Buffer): { bytes: number } {
+  const descriptor = quietly(() => fs.openSync(path, constants.O_RDONLY | constants.O_NONBLOCK | NO_LINKS))
+  if (descriptor === undefined) return { bytes: 0 }
+  const bytes = regularFileAt(descriptor, path) && quietly(() => fs.readSync(descriptor, buffer, 0, buffer.length, 0))
+  quietly(() => fs.closeSync(descriptor))
+  return { bytes: bytes ?? 0 }
+}
+
+function regularFileAt(descriptor: number, path: string): BigIntStats | undefined {
+  const stats = quietly(() => fs.fstatSync(descriptor, { bigint: true }))
+  return stats?.isFile() && quietly(() => isAt(descriptor, path)) ? stats : undefined
 }
 
 /** An error that leaves a callback would end the host. */

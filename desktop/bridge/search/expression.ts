@@ -3,7 +3,7 @@ import { RE2JS } from 're2js'
 /** Letters, digits and marks of every alphabet: what `rg` takes for a word. */
 const WORD = '\\p{L}\\p{M}\\p{Nd}\\p{Nl}\\p{Pc}'
 
-const CLASSES: Record<string, string> = { w: WORD, d: '\\p{Nd}', s: '\\s\\x{85}\\p{Z}' }
+const CLASSES: Record<string, string> = { w: WORD, d: '\\p{Nd}', s: '\\s\\v\\x{85}\\p{Z}' }
 
 /** A larger expression takes seconds for a whole text: it is tried line by line, with time for other work. */
 const MAX_TEXT_PROGRAM = 1000

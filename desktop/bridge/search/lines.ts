@@ -1,7 +1,7 @@
-import { redactLines } from '../../../code-protocol/redaction.ts'
+import { redactParts, type Range } from '../../../code-protocol/redaction.ts'
 import { Breath } from '../util/breath.ts'
 import { MAX_LINE_CHARS, type Match, type Search } from './match.ts'
-import { BUFFER_BYTES, readBlocks } from './text.ts'
+import { BUFFER_BYTES, readBlocks, type Block, type ReadStart } from './text.ts'
 
 export interface SearchedFile { rel: string; abs: string; wanted: LineFilter }
 
@@ -18,31 +18,37 @@ export interface LineFilter {
 export const AT_ONCE = 32
 
 /** Gives the wanted lines of up to so many files, without secrets. */
-export function lineReader(search: Search): (files: SearchedFile[]) => Promise<Match[]> {
+export function lineReader(search: Search, read?: ReadStart): (files: SearchedFile[]) => Promise<Match[]> {
   const buffers = Array.from({ length: AT_ONCE }, () => Buffer.allocUnsafe(BUFFER_BYTES))
-  return async (files) => (await Promise.all(files.map((file, index) => findLines(file, buffers[index]!, search)))).flat()
+  return async (files) => (await Promise.all(files.map((file, index) => findLines(file, readBlocks(file.abs, buffers[index]!, read), search)))).flat()
 }
 
-async function findLines({ rel, abs, wanted }: SearchedFile, buffer: Buffer, { limit, signal }: Search): Promise<Match[]> {
+async function findLines({ rel, wanted }: SearchedFile, blocks: AsyncIterable<Block>, { limit, signal }: Search): Promise<Match[]> {
   const matches: Match[] = []
   const breath = new Breath()
-  const searchBlock = async (lines: string[], first: number) => {
-    const found: number[] = []
-    for (const [index, line] of lines.entries()) {
+  /** The block before this one: a key may begin there, or the name of a value stand. */
+  let before = ''
+  const searchBlock = async (text: string, first: number) => {
+    const found: { line: number; part: Range }[] = []
+    for (let start = 0, line = first; start < text.length; line++) {
       if (breath.isDue) await breath.take()
       if (signal.aborted || matches.length + found.length > limit) break
-      if (wanted.test(line, first + index)) found.push(index)
+      const end = text.indexOf('\n', start) + 1 || text.length + 1
+      if (wanted.test(text.slice(start, end - 1), line)) found.push({ line, part: [before.length + start, before.length + end - 1] })
+      start = end
     }
-    const shown = redactLines(lines, found.map((index) => [index, index + 1]))
-    matches.push(...found.map((index, place) => ({ path: rel, line: first + index, text: shown[place]![0]!.slice(0, MAX_LINE_CHARS) })))
+    if (!found.length) return
+    const shown = redactParts(before + text, found.map(({ part }) => part))
+    matches.push(...found.map(({ line }, index) => ({ path: rel, line, text: shown[index]!.slice(0, MAX_LINE_CHARS) })))
   }
 
   let first = 1
   try {
-    for await (const { text, isLast } of readBlocks(abs, buffer)) {
+    for await (const { text, isLast } of blocks) {
       const next = isLast ? Infinity : first + countLines(text)
-      if (text && wanted.mayMatch(text, first, next)) await searchBlock(text.replace(/\n$/, '').split('\n'), first)
+      if (wanted.mayMatch(text, first, next)) await searchBlock(text, first)
       first = next
+      before = text
       if (signal.aborted || matches.length > limit || first > (wanted.end ?? Infinity)) break
     }
   } catch {

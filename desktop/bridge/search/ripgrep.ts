@@ -1,15 +1,17 @@
 import { randomBytes } from 'node:crypto'
-import { rm, writeFile } from 'node:fs/promises'
+import { rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, posix } from 'node:path'
 import { StringDecoder } from 'node:string_decoder'
 import type { SearchFilesResult } from '../../../code-protocol/tools.ts'
+import { readStart, readStartNow } from '../files/regular.ts'
 import { isReached } from '../files/walk.ts'
 import { execCommand } from '../util/exec.ts'
 import type { Workspace } from '../workspace.ts'
 import { AT_ONCE, lineReader, type SearchedFile } from './lines.ts'
 import { MAX_LINE_CHARS, type Match, type Search } from './match.ts'
 import { rulesForRipgrep } from './rules.ts'
+import type { ReadStart } from './text.ts'
 
 /** "./path", a zero byte, the line's number, ":", the line. A path may itself have several lines. */
 const ENTRY = /^\.\/((?:[^\0\n]|\n(?!\.\/))+)\0(\d+):([^\n]*)\n/gm
@@ -37,7 +39,7 @@ export async function searchWithRipgrep(rg: string, search: Search): Promise<Sea
     output = output.slice(end)
   }
 
-  const read = lineReader(search)
+  const read = lineReader(search, memoryReader())
   const readFound = async () => {
     while (files.length && matches.length <= limit) {
       const next = files.splice(0, Math.min(AT_ONCE, countNeeded(files, limit + 1 - matches.length)))
@@ -49,7 +51,8 @@ export async function searchWithRipgrep(rg: string, search: Search): Promise<Sea
   let reading = Promise.resolve()
 
   try {
-    await writeFile(rules, await rulesForRipgrep(rg, workspace.ignore), { mode: 0o600 })
+    // At once, as it is a small file: with other threads the search would wait for its turn on a busy computer.
+    writeFileSync(rules, await rulesForRipgrep(rg, workspace.ignore), { mode: 0o600 })
     const { code, stderr } = await execCommand(rg, [
       '--no-config', '--no-ignore', '--hidden', '--ignore-file', rules,
       // What is no UTF-8 reads as it does here: any character may stand there.
@@ -68,17 +71,18 @@ export async function searchWithRipgrep(rg: string, search: Search): Promise<Sea
         if (stream !== 'stdout' || enough.signal.aborted) return undefined
         takeOutput(piece)
         // A common word would be found far more often than anybody asked: `rg` waits until it is clear what counts.
-        return countNeeded(files, limit + 1) < files.length ? reading = reading.then(readFound) : undefined
+        // Its last output, after its end, waits for nothing and still has to come last.
+        return reading = reading.then(readFound)
       },
     })
-    await reading.then(readFound)
+    await reading
     // With 2 and no word about it, `rg` couldn't enter some directory.
     const isDone = code === 0 || code === 1 || enough.signal.aborted || (code === 2 && !stderr && matches.length > 0)
     return isDone ? { matches: matches.slice(0, limit), truncated: matches.length > limit } : undefined
   } catch {
     return undefined
   } finally {
-    await rm(rules, { force: true })
+    rmSync(rules, { force: true })
   }
 }
 
@@ -117,4 +121,19 @@ function narrowBy(glob = ''): string[] {
 function countNeeded(files: FoundFile[], lines: number): number {
   const last = files.findIndex((file) => (lines -= file.lines.size) <= 0)
   return last < 0 ? files.length : last + 1
+}
+
+/**
+ * What `rg` has just read lies in memory. Unless the disk is slow all the same, as over a network: then
+ * nothing else waits for it any longer than this.
+ */
+function memoryReader(): ReadStart {
+  let msLeft = 50
+  return (path, buffer) => {
+    if (msLeft <= 0) return readStart(path, buffer)
+    const started = performance.now()
+    const found = readStartNow(path, buffer)
+    msLeft -= performance.now() - started
+    return found
+  }
 }

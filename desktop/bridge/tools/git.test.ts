@@ -63,11 +63,11 @@ test('of a long state the beginning is given, with the branch', async () => {
 test('changes have the context that git gives them, and a conflict hardly more', async () => {
   const lines = Array.from({ length: 400 }, (_, index) => `line ${index}`)
   const changed = (...places: number[]) => lines.map((line, index) => places.includes(index) ? `${line}, changed\nand more` : line).join('\n')
-  const { root, call } = await connectedFolder({ 'a.txt': changed(), 'b.txt': 'one\n', 'c.txt': changed() })
+  const { root, call } = await connectedFolder({ 'a.txt': changed(), 'b.txt': 'one\n', 'c.txt': changed(), 'd.txt': changed() })
   git(root, 'init', '-q')
   git(root, 'add', '.')
   git(root, 'commit', '-qm', 'one')
-  await putFiles(root, { 'a.txt': changed(1, 8, 16, 250, 399), 'b.txt': 'two', 'c.txt': '' })
+  await putFiles(root, { 'a.txt': changed(1, 8, 16, 250, 399), 'b.txt': 'two', 'c.txt': '', 'd.txt': changed(396) })
   expect((await call('git_diff')).diff).toBe(git(root, 'diff').replace(/^(@@ .* @@).*$/gm, '$1'))
   git(root, 'commit', '-qam', 'two')
   git(root, 'checkout', '-qb', 'other', 'HEAD~')
