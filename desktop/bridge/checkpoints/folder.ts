@@ -6,6 +6,7 @@ import { lstatAt, readdirAt, unlinkAt } from '../files/directory.ts'
 import { hasCode, openRegularFile } from '../files/regular.ts'
 import { runGit } from '../git.ts'
 import { ownDataIn } from '../security/own-data.ts'
+import { atOnce } from '../util/at-once.ts'
 import { Breath } from '../util/breath.ts'
 import { isIgnored, parseRules, type GitRules } from './git-rules.ts'
 import { failLate } from './shadow.ts'
@@ -56,9 +57,10 @@ export async function readFolder(root: string, late: AbortSignal): Promise<Folde
   }
 
   const [tracked] = await Promise.all([listTracked(root), readOwnRules(root).then((rules) => visit('', rules))])
-  for (const path of tracked) {
-    if (!folder.files.has(path) && isWithin(folder.hidden, path) && await isFileHere(join(root, path))) folder.files.add(path)
-  }
+  const kept = tracked.filter((path) => !folder.files.has(path) && isWithin(folder.hidden, path))
+  await atOnce(64, kept, async (path) => {
+    if (await isFileHere(join(root, path))) folder.files.add(path)
+  })
   return folder
 }
 
