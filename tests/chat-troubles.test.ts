@@ -157,6 +157,18 @@ test('what was typed, opened and scrolled outlives a pause of the service', asyn
   expect(await scroller.evaluate((element) => element.scrollTop)).toBe(300)
 })
 
+test('a form that stands open over the page outlives a pause, too', async ({ page, service }) => {
+  await page.goto('/dev/kit')
+  await page.getByRole('button', { name: 'Большое окно' }).click()
+  const field = page.getByRole('dialog').getByRole('searchbox')
+  await field.fill('кижи')
+  await expect.poll(() => service.listeners('system')).toBe(1)
+  service.push('system', 'system.status', { updating: true, message: null, started_at: null })
+  await expect(field).toBeHidden()
+  await page.getByRole('button', { name: 'Проверить сейчас' }).click()
+  await expect(field).toHaveValue('кижи')
+})
+
 test('a question that failed is in the message box again after a reload', async ({ page, service }) => {
   await openChat(page, service)
   service.reply('POST /chats/:id/messages', 429)
