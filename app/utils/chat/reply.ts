@@ -18,12 +18,12 @@ export function isRunningPart(part: MessagePart): part is ToolUsingPart | ImageG
 }
 
 /** Ends a reply that could not be finished: it says why, and can be tried again. */
-export function failReply(reply: ChatMessage, ending: string, time: string): void {
+export function failReply(reply: ChatMessage, why: string, time: string): void {
   settleReply(reply, time)
   reply.retryable = true
   dropEnding(reply)
-  reply.ending = ending
-  appendText(reply.content, ending)
+  reply.ending = ` [${why}]`
+  appendText(reply.content, reply.ending)
 }
 
 /** Ends a reply, and with it all that was still going on inside. */

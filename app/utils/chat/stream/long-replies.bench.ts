@@ -24,7 +24,7 @@ function read(events: string[]): number {
   const messages = reactive([newQuestion([{ type: 'text', text: '?' }], ''), newReply()])
   const nothing = () => {}
   const apply = createReplyEvents(messages[1]!, {
-    question: () => messages[0], now: () => '',
+    question: () => messages[0], now: () => '', say: String,
     noteTurn: nothing, setContext: nothing, rename: nothing, paused: nothing, pausedCall: () => undefined, inputArrived: nothing, refused: nothing, completed: nothing, doubt: nothing,
   })
   const push = createSseParser((name, data) => apply(name, JSON.parse(data)))

@@ -4,6 +4,7 @@ import type {
   ChatContextUsage, ChatMessage, CompactionSummary, CustomContent, ImagePart, MessagePart, PermissionRequest, Refusal, ServerFile, ThinkingPart, ToolOutput, ToolUsingPart, TurnContentItem, UserInputPart,
 } from '~/utils/chat/records'
 import { failReply, isRunningPart, replaceContent, settleReply, voicePartOf } from '~/utils/chat/reply'
+import type { OwnWords } from '~/utils/chat/stream/own-words'
 import { Positions } from '~/utils/chat/stream/positions'
 import { partsFromFinishedCall } from '~/utils/chat/tool-results'
 import { isHiddenTool, toolDisplayName, toolMediaKind } from '~/utils/chat/tools'
@@ -17,6 +18,8 @@ export interface ReplyScene {
   /** The service says which turn this was. */
   noteTurn(id: number): void
   now(): string
+  /** In the user's language. */
+  say(words: OwnWords): string
   setContext(usage: ChatContextUsage | undefined): void
   rename(name: string): void
   /** The reply waits until the user allows these calls. */
@@ -29,12 +32,6 @@ export interface ReplyScene {
   completed(): void
   /** What is shown may differ from what the service has: compare when the turn is over. */
   doubt(): void
-}
-
-/** Ends of a reply that are not its own words. */
-export const SUFFIXES = {
-  failed: ' [не удалось ответить из-за внутренней ошибки]',
-  permissionNotSaved: ' [не удалось сохранить запрос разрешения — попробуйте ещё раз]',
 }
 
 const LIVE_OUTPUT_LIMIT = 8000
@@ -260,10 +257,10 @@ export function createReplyEvents(reply: ChatMessage, scene: ReplyScene): (name:
     turn_failed: (data) => {
       stopStreaming(data, { continuable: data.continuable === true })
       if (typeof data.trace_id === 'string') reply.traceId = data.trace_id
-      failReply(reply, data.reason === 'interrupt_save_failed' ? SUFFIXES.permissionNotSaved : SUFFIXES.failed, scene.now())
+      failReply(reply, scene.say(data.reason === 'interrupt_save_failed' ? 'permissionNotSaved' : 'failed'), scene.now())
     },
     turn_complete: (data) => {
-      reply.content.forEach((part, place) => { if (isRunningPart(part)) reply.content[place] = { type: 'text', text: 'Упс!' } })
+      reply.content.forEach((part, place) => { if (isRunningPart(part)) reply.content[place] = { type: 'text', text: scene.say('unfinished') } })
       stopStreaming(data, { rateable: true })
       scene.completed()
     },

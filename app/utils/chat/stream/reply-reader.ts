@@ -5,7 +5,8 @@ import { latestContext } from '~/utils/chat/session'
 import { identifyReplies, noteTurn, questionOf, takeStoredReply } from '~/utils/chat/stored-reply'
 import type { StreamDependencies } from '~/utils/chat/stream/dependencies'
 import { readStream } from '~/utils/chat/stream/event-stream'
-import { createReplyEvents, type ReplyScene, SUFFIXES as ENDINGS } from '~/utils/chat/stream/reply-events'
+import { type OwnWords, ownWords } from '~/utils/chat/stream/own-words'
+import { createReplyEvents, type ReplyScene } from '~/utils/chat/stream/reply-events'
 import { inputOf } from '~/utils/chat/stream/send-body'
 import { isTurnRunning, turnsToMessages } from '~/utils/chat/turns'
 import { requestStatus } from '~/utils/service/request-status'
@@ -13,11 +14,6 @@ import { requestStatus } from '~/utils/service/request-status'
 const AFTER_A_BREAK = [2000, 5000, 10_000, 30_000]
 const AT_ONCE = [0, ...AFTER_A_BREAK]
 const LIST_SETTLES = 2500
-
-const SUFFIXES = {
-  connectionLost: ' [соединение потеряно — проверьте сеть и попробуйте ещё раз]',
-  historyUnreadable: ' [соединение потеряно — обновите страницу, чтобы увидеть ответ целиком]',
-}
 
 /** One request with the reading of its answer. Once its signal has fired it may not touch anything. */
 export interface Run { chat: string; signal: AbortSignal }
@@ -38,6 +34,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
   let historyFailure: number | undefined
 
   const now = () => new Date(clock.now()).toISOString()
+  const say = (words: OwnWords) => ownWords(words, dependencies.translate)
   const replyOf = (chat: string) => store.assistantStream(chat)
 
   // ── Runs ─────────────────────────────────────────────────────────────
@@ -130,7 +127,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
     const question = questionOf(store.messages(chat), reply)
     // Another try sends a question of which the service has no turn.
     if (question && question.turnId === undefined) reply.unsent ??= { input: inputOf(question) }
-    failReply(reply, historyFailure ? SUFFIXES.historyUnreadable : SUFFIXES.connectionLost, now())
+    failReply(reply, historyFailure ? say('historyUnreadable') : say('connectionLost'), now())
     doubt(chat)
     void store.refreshAfterTurn()
   }
@@ -157,7 +154,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
     for (const [reply, turn] of identifyReplies(store.messages(chat), turns)) {
       takeStoredReply(reply, turn, now())
       inputsArrived(chat, reply.content.flatMap((part) => part.type === 'user_input' ? [part.user_input.id] : []))
-      if (reply === awaited && hasBroken(turn)) failReply(reply, ENDINGS.failed, now())
+      if (reply === awaited && hasBroken(turn)) failReply(reply, say('failed'), now())
     }
     if (awaited && !awaited.streaming) void store.refreshAfterTurn()
 
@@ -205,6 +202,7 @@ export function createReplyReader(dependencies: StreamDependencies, inputsArrive
         doubt(chat)
       },
       now,
+      say,
       setContext: (usage) => store.setContext(chat, usage),
       rename: (name) => store.renameChat(chat, name),
       paused: (requests, calls) => {

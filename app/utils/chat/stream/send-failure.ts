@@ -1,6 +1,6 @@
 import type { ChatMessage } from '~/utils/chat/records'
 import { settleReply } from '~/utils/chat/reply'
-import type { Translate } from '~/utils/kit/translate'
+import { translated, type Translate } from '~/utils/kit/translate'
 
 /** Why the service didn't take a request; status 0 when it didn't answer at all. */
 export interface SendFailure { status: number; error?: string; message?: string; reason?: string; traceId?: string }
@@ -40,8 +40,7 @@ export function sendErrorText(failure: SendFailure, translate?: Translate): stri
   const { status, message } = failure
   if (status >= 400 && status < 500 && status !== 402 && status !== 413 && status !== 429 && message) return message
   const key = errorKey(failure)
-  const text = translate?.(`common.errors.${key}`)
-  return text && text !== `common.errors.${key}` ? text : RUSSIAN[key]
+  return translated(`common.errors.${key}`, RUSSIAN[key], translate)
 }
 
 function errorKey(failure: SendFailure): keyof typeof RUSSIAN {

@@ -25,7 +25,7 @@ afterEach(() => {
 })
 
 /** An open chat whose service answers by script: each call takes the next answer of its kind. */
-function openChat({ account = {}, turns = [] }: { account?: Partial<Account>; turns?: ChatTurn[] } = {}) {
+function openChat({ account = {}, turns = [], translate }: { account?: Partial<Account>; turns?: ChatTurn[]; translate?: StreamDependencies['translate'] } = {}) {
   const buffer = emptyBuffer()
   const answers: Record<string, (Response | Error)[]> = {}
   const asked: string[] = []
@@ -47,7 +47,7 @@ function openChat({ account = {}, turns = [] }: { account?: Partial<Account>; tu
       messages: () => buffer.messages, assistantStream: () => streamingReply(buffer.messages), push: (_, message) => pushMessage(buffer, message),
       catchUp: (_, missing) => addMissingTurns(buffer, missing), renameChat() {}, setActivity() {}, setContext() {}, refreshAfterTurn: async () => {},
     },
-    shared, clock: systemClock, random: () => 0.5, serviceAway: away, folderFilesChanged: async () => {},
+    shared, translate, clock: systemClock, random: () => 0.5, serviceAway: away, folderFilesChanged: async () => {},
     account: () => ({ isGuest: false, maySubscribe: false, hasOrganization: false, ...account }),
   }
   const client = createStreamClient(dependencies)
@@ -271,4 +271,14 @@ test('an added text is offered up to four times, and taken back as one queue', a
   expect(await client.withdrawQueued(CHAT)).toBeUndefined()
   expect((await client.withdrawQueued(CHAT))?.map(({ text }) => text)).toEqual(['раз', 'два'])
   expect(shared.queuedInputs.get(CHAT)).toBeUndefined()
+})
+
+test('why a reply has ended is said in the language of the interface', async () => {
+  const { answers, client, say, reply } = openChat({ translate: () => 'stopped by the user' })
+  answers.messages = [stream([delta('Start')], false)]
+  void say('?')
+  await vi.advanceTimersByTimeAsync(0)
+  answers.stop = [Response.json({})]
+  await client.stop(CHAT)
+  expect(reply()).toMatchObject({ content: [{ text: 'Start [stopped by the user]' }] })
 })

@@ -3,6 +3,7 @@ import { failReply, messageText, reopenReply } from '~/utils/chat/reply'
 import { asks, questionOf } from '~/utils/chat/stored-reply'
 import type { StreamDependencies } from '~/utils/chat/stream/dependencies'
 import { createInputQueue } from '~/utils/chat/stream/input-queue'
+import { type OwnWords, ownWords } from '~/utils/chat/stream/own-words'
 import { createPendingPermissions } from '~/utils/chat/stream/pending-permissions'
 import { patientService } from '~/utils/chat/stream/patient-service'
 import { createReplyReader, type Run } from '~/utils/chat/stream/reply-reader'
@@ -11,14 +12,6 @@ import { type SendFailure, sendErrorText, showSendFailure } from '~/utils/chat/s
 
 /** So long a stop waits for the message that it is to stop. */
 const LONGEST_ARRIVAL = 15_000
-
-const SUFFIXES = {
-  stopped: ' [ответ остановлен пользователем]',
-  permissionExpired: ' [запрос разрешения устарел — отправьте сообщение заново]',
-  resumeFailed: ' [не удалось возобновить ответ — проверьте сеть и попробуйте ещё раз]',
-  nothingToContinue: ' [продолжить с места обрыва не получится — сделанное не сохранилось; можно повторить ответ заново]',
-  continueFailed: ' [не удалось продолжить ответ — проверьте сеть и попробуйте ещё раз]',
-}
 
 /** What is asked of the service. `ready`: what it has to know before. */
 interface Wish { path: 'messages' | 'resume'; body: unknown; refused: (failure: SendFailure) => void; ready?: Promise<unknown> }
@@ -39,6 +32,7 @@ export function createStreamClient(given: StreamDependencies) {
   let unannounced: ChatMessage | undefined
 
   const now = () => new Date(given.clock.now()).toISOString()
+  const say = (words: OwnWords) => ownWords(words, dependencies.translate)
   const replyOf = (chat: string) => store.assistantStream(chat)
 
   /**
@@ -139,7 +133,7 @@ export function createStreamClient(given: StreamDependencies) {
     const ids = chosenModels({ llm_model_id: models.modelId, image_generator_id: models.imageGeneratorId })
     const refused = (failure: SendFailure) => {
       const hasNothing = failure.error === 'nothing_to_continue'
-      failReply(reply, hasNothing ? SUFFIXES.nothingToContinue : suffixOf(failure, SUFFIXES.continueFailed), now())
+      failReply(reply, hasNothing ? say('nothingToContinue') : reasonOf(failure, 'continueFailed'), now())
       if (hasNothing) reply.continuable = false
     }
     await request(chat, reply, { path: 'messages', body: messageBody({ continue: true, ...ids }), refused })
@@ -172,15 +166,15 @@ export function createStreamClient(given: StreamDependencies) {
     const refused = (failure: SendFailure) => {
       store.setActivity(chat, null)
       const hasExpired = failure.status === 409 || failure.error === 'no_paused_turn'
-      failReply(reply, hasExpired ? SUFFIXES.permissionExpired : suffixOf(failure, SUFFIXES.resumeFailed), now())
+      failReply(reply, hasExpired ? say('permissionExpired') : reasonOf(failure, 'resumeFailed'), now())
       if (hasExpired) permissions.dropPending(chat)
       else reply.interrupted = true
     }
     await request(chat, reply, { path: 'resume', body: { permission_results: results }, refused })
   }
 
-  function suffixOf(failure: SendFailure, offline: string): string {
-    return failure.status ? ` [${sendErrorText(failure, dependencies.translate)}]` : offline
+  function reasonOf(failure: SendFailure, offline: OwnWords): string {
+    return failure.status ? sendErrorText(failure, dependencies.translate) : say(offline)
   }
 
   /** Stops the reply; false when the service couldn't be told, and the reply goes on. */
@@ -198,7 +192,7 @@ export function createStreamClient(given: StreamDependencies) {
       const { continuable } = isOver ? {} : await response.json() as { continuable?: boolean }
       // Its stream may have ended before this answer came.
       if (!isOver && reply && !reply.rateable && reply.variant === 'primary') {
-        failReply(reply, SUFFIXES.stopped, now())
+        failReply(reply, say('stopped'), now())
         reply.continuable = continuable === true
       }
       permissions.dropPending(chat)
