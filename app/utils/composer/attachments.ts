@@ -34,7 +34,7 @@ export function acceptedUploadTypes(flags: AttachmentFlags): AcceptedTypes {
 /** What a toast says about an upload. */
 export interface UploadNotice { kind: 'warning' | 'error' | 'success'; icon: string; text: string }
 
-export interface UploadRules {
+interface UploadRules {
   accepted: AcceptedTypes
   limit: number
   /** How many attachments the message has already. */
