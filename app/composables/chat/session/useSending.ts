@@ -7,7 +7,8 @@ import type { useStickToBottom } from '~/composables/feed/useStickToBottom'
 import { scrollBehavior } from '~/composables/kit/springs'
 import { useVideoRequestsStore } from '~/stores/videoRequests'
 import type { MessagePart } from '~/utils/chat/records'
-import { newQuestion, newReply } from '~/utils/chat/reply'
+import { messageText, newQuestion, newReply } from '~/utils/chat/reply'
+import { questionOf } from '~/utils/chat/stored-reply'
 import type { ChatSessionOptions, ComposerInput } from '~/utils/composer/input'
 
 /** A message with the options it is sent with. */
@@ -93,6 +94,11 @@ export function useSending(scene: SessionScene, selections: ReturnType<typeof us
   async function retryMessage(): Promise<void> {
     // A second click comes before the button is gone.
     if (streaming.value) return
+    const reply = messages.value.findLast(({ retryable }) => retryable)
+    const question = reply && questionOf(messages.value, reply)
+    // A question that an update of the service turned away waits in the composer as well.
+    const { message } = sessionState.input
+    if (question && messageText(question) === messageText(message)) message.content = [{ type: 'text', text: '' }]
     chats.replaceRetryable(chat.id)
     chats.touchChat(chat.id)
     rememberLastUsed()
