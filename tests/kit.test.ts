@@ -36,6 +36,15 @@ for (const reducedMotion of ['no-preference', 'reduce'] as const) {
       await page.keyboard.press('Enter')
       await expect(page.getByTestId('picked')).toHaveText('remove')
       await expect(button(page, 'Меню')).toBeFocused()
+
+      await page.keyboard.press('Enter')
+      await expect(item(page, 'Закрепить')).toBeFocused()
+      await page.keyboard.press('ArrowDown')
+      await page.keyboard.press('ArrowRight')
+      await expect(page.getByRole('menuitemcheckbox', { name: 'Путешествия' })).toBeFocused()
+      await page.keyboard.press('Enter')
+      await expect(page.getByTestId('picked')).toHaveText('trips')
+      await expect(button(page, 'Меню')).toBeFocused()
     })
 
     test('only what lies on top closes, and nothing stays over the page', async ({ page }) => {

@@ -22,7 +22,8 @@ function popup<Name extends keyof Panels>(name: Name): Panels[Name] {
       watch(isOpen, async () => {
         if (!isOpen.value) return
         try {
-          piece = (await import('~/components/kit/panels'))[name] as Component
+          // Once it's here nothing may wait: the popup before, still fading, would open again.
+          piece ??= (await import('~/components/kit/panels'))[name] as Component
           if (isOpen.value) opening.value = Symbol()
         } catch (error) {
           isOpen.value = false

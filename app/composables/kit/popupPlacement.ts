@@ -35,7 +35,7 @@ export function measureRoom(anchor: Element, wanted: number): { above: number; b
 }
 
 const SHEET: CSSProperties = {
-  position: 'fixed', left: '8px', right: '8px', bottom: 'calc(env(safe-area-inset-bottom, 0px) + 8px)', zIndex: 70,
+  position: 'fixed', left: '8px', right: '8px', bottom: 'calc(env(safe-area-inset-bottom, 0px) + 8px)', zIndex: 'var(--layer-dialog)',
   maxHeight: '82dvh', transformOrigin: 'bottom', '--dir': 1,
 }
 

@@ -2,7 +2,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { popupPlacement } from '~/composables/kit/popupPlacement'
+import { openQuestions, useConfirm } from '~/composables/kit/useConfirm'
 import { useDismissOnOutside } from '~/composables/kit/useDismissOnOutside'
+import { mountComposable, unmount } from '~~/tests/nuxt/mount'
 
 afterEach(() => { vi.unstubAllGlobals() })
 
@@ -59,4 +61,17 @@ test('a press outside or an unclaimed Escape closes, and only while open', async
   scope.stop()
   await press('p')
   expect(open.value).toBe(true)
+})
+
+test('a double click asks once, and who goes away has not confirmed', async () => {
+  const confirm = mountComposable(useConfirm)
+  const question = { title: 'Удалить?', confirm: 'Удалить' }
+  const answers = [confirm(question), confirm(question)]
+  expect(openQuestions.value).toHaveLength(1)
+  openQuestions.value[0]!.answer(true)
+  expect(await Promise.all(answers)).toEqual([true, false])
+
+  const last = confirm(question)
+  unmount()
+  expect([await last, openQuestions.value]).toEqual([false, []])
 })

@@ -7,23 +7,26 @@ export interface Question {
   danger?: boolean
 }
 
-/** Shown one after another by the popup layer. */
-export const openQuestions = shallowRef<(Question & { answer: (isSure: boolean) => void })[]>([])
+interface OpenQuestion extends Question { answer: (isSure: boolean) => void }
 
-/** `if (await confirm({ title, confirm: … })) …` asks in a dialog. Who goes away has not confirmed. */
+/** Shown one after another by the popup layer. */
+export const openQuestions = shallowRef<OpenQuestion[]>([])
+
+/** `if (await confirm({ title, confirm: … })) …` asks in a dialog. Who goes away has not confirmed, and a double click asks once. */
 export function useConfirm() {
-  const scope = new AbortController()
-  onScopeDispose(() => scope.abort())
+  let asked: OpenQuestion | undefined
+  onScopeDispose(() => asked?.answer(false))
 
   return (question: Question) => new Promise<boolean>((resolve) => {
-    const asked = {
+    if (asked) return resolve(false)
+    const opened = asked = {
       ...question,
       answer(isSure: boolean) {
-        openQuestions.value = openQuestions.value.filter((other) => other !== asked)
+        asked = undefined
+        openQuestions.value = openQuestions.value.filter((other) => other !== opened)
         resolve(isSure)
       },
     }
-    openQuestions.value = [...openQuestions.value, asked]
-    scope.signal.addEventListener('abort', () => asked.answer(false))
+    openQuestions.value = [...openQuestions.value, opened]
   })
 }

@@ -6,7 +6,9 @@ export function usePopupButton(button: HTMLElement | undefined) {
   function returnFocus(event: Event) {
     event.preventDefault()
     const focused = document.activeElement
-    if (!focused || focused === document.body || (event.target as Element).contains(focused)) focusedBefore?.focus({ preventScroll: true })
+    // A menu within a menu stands elsewhere in the page.
+    const isOurs = (event.target as Element).contains(focused) || focused?.closest('[role="menu"]')
+    if (!focused || focused === document.body || isOurs) focusedBefore?.focus({ preventScroll: true })
   }
   function spareButton(event: Event) {
     if (button?.contains(event.target as Node)) event.preventDefault()

@@ -17,6 +17,8 @@ export function useRowDrag(row: Readonly<Ref<HTMLElement | null>>) {
     },
     pointermove(event: PointerEvent) {
       if (!press || event.pointerId !== press.pointer) return
+      // It was let go outside the row.
+      if (event.buttons === 0) return end()
       const travel = event.clientX - press.x
       if (!isDragging.value && Math.abs(travel) <= THRESHOLD) return
       if (!isDragging.value) row.value!.setPointerCapture(press.pointer)

@@ -118,6 +118,23 @@ test('a change made here wins over a live copy, and over an answer to an older o
   expect([look.accent, accents()]).toEqual(['mint', ['mint']])
 })
 
+test('what comes back of an earlier save, late, is no news from another device', async () => {
+  const { look, record, accept, toasts } = await open()
+  look.accent = 'mint'
+  const earlier = record()
+  await pass(1000)
+  look.accent = 'iris'
+  await pass(1000)
+  expect(accents()).toEqual(['mint', 'iris'])
+  accept({ ...earlier }, 'web')
+  await pass(1000)
+  expect([look.accent, toasts().length]).toEqual(['iris', 0])
+
+  accept({ ...earlier }, 'mac')
+  await pass(1000)
+  expect([look.accent, toasts().length]).toEqual(['mint', 1])
+})
+
 test('the answer to an earlier save doesn\'t undo a later choice, and the service gets them in their order', async () => {
   const answers: (() => void)[] = []
   answerRequests({

@@ -16,6 +16,7 @@ export const APPEARANCE_SOURCES = ['web', 'windows', 'mac', 'linux', 'iphone', '
 
 const PAUSE = 1000
 const TOAST_ARRIVES = 420
+const LATEST_ECHO = 30_000
 
 let waiting: ReturnType<typeof setTimeout> | undefined
 /** The device that a copy, about to be applied, came from. */
@@ -24,6 +25,9 @@ let isApplying = false
 let isSending = false
 /** One after the other, so that the last choice is the last that the service gets. */
 const push = coalesce(send)
+
+/** What this page has sent, and when: the realtime channel brings it back, perhaps only after a newer choice. */
+const sentAt = new Map<string, number>()
 
 /** The service doesn't have this user's last choice: until it has, the choice holds over the copy that it was made on, also at the next start. */
 interface Unsent { user?: number; over: unknown }
@@ -37,9 +41,16 @@ export function appearanceRecord(): Appearance {
 
 /** Another device changed the look. A change made here that still waits to be sent wins over it. */
 export function acceptRemoteAppearance(appearance: Record<string, unknown> | null | undefined, source: string): void {
-  if (!appearance || waiting || isSending || isSameJson(appearance, appearanceRecord())) return
+  if (!appearance || isEcho(appearance) || waiting || isSending || isSameJson(appearance, appearanceRecord())) return
   liveSource = source
   useUserState().value.appearance = appearance
+}
+
+function isEcho(appearance: unknown): boolean {
+  const record = JSON.stringify(appearance)
+  const isRecent = Date.now() - (sentAt.get(record) ?? -Infinity) < LATEST_ECHO
+  sentAt.delete(record)
+  return isRecent
 }
 
 /** Keeps the look of this page and the copy in the user's profile the same, for as long as its caller lives. */
@@ -98,6 +109,7 @@ async function send() {
   const appearance = appearanceRecord()
   if (isSameJson(appearance, user.value.appearance)) return keepUnsent(null)
   isSending = true
+  sentAt.set(JSON.stringify(appearance), Date.now())
   try {
     await $fetch('/profile', { ...buildApiOptions({ method: 'PATCH', body: { appearance } }), keepalive: true })
     if (user.value.id !== id) return

@@ -1,4 +1,7 @@
+import { useDeviceLinkCode } from '~/composables/devices/useDeviceLinkCode'
 import { useUserState } from '~/composables/service/useUserState'
+import { useNotificationsUnsubscribed } from '~/composables/settings/useNotificationsUnsubscribed'
+import { useSessionEnded } from '~/composables/shell/useSessionEnded'
 import { useAppStore } from '~/stores/app'
 import { isOwnPath } from '~/utils/kit/addresses'
 
@@ -12,7 +15,9 @@ export async function followAddress(): Promise<void> {
   const router = useRouter()
   const user = useUserState()
   const app = useAppStore()
-  const sessionEnded = useState('sessionEnded', () => false)
+  const sessionEnded = useSessionEnded()
+  const deviceLinkCode = useDeviceLinkCode()
+  const isUnsubscribedByLink = useNotificationsUnsubscribed()
 
   function without(...keys: string[]) {
     const query = Object.fromEntries(Object.entries(route.query).filter(([key]) => !keys.includes(key)))
@@ -29,7 +34,7 @@ export async function followAddress(): Promise<void> {
     const isSignedIn = !user.value.view_mode && !user.value.is_guest
     await without('settings', 'unsubscribed')
     if (isSignedIn) {
-      useState('notifications-unsubscribed').value = isUnsubscribed
+      isUnsubscribedByLink.value = isUnsubscribed
       app.openSettings('notifications')
     } else if (isUnsubscribed) toast.add({ title: t('sidebar.shell.unsubscribedTitle'), description: t('sidebar.shell.unsubscribedText') })
   }
@@ -43,7 +48,7 @@ export async function followAddress(): Promise<void> {
   async function linkDevice(code: string) {
     if (user.value.view_mode) return app.requestAuth(t('sidebar.shell.authReasons.device', { code }), route.fullPath)
     await without('settings', 'link_code')
-    useState('device-link-code').value = code
+    deviceLinkCode.value = code
     app.openSettings('devices')
   }
 

@@ -1,6 +1,7 @@
 import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
 import { useUserToken } from '~/composables/service/tokens'
 import { type UserState, useUserState } from '~/composables/service/useUserState'
+import { useSessionEnded } from '~/composables/shell/useSessionEnded'
 import { type BalanceRecord, useChatsStore } from '~/stores/chats'
 import { isServiceDown, requestStatus } from '~/utils/service/request-status'
 
@@ -37,7 +38,7 @@ async function loadProfile(user: UserState, token: Ref<string | null>): Promise<
     user.view_mode = true
     if (requestStatus(failure) === 401) {
       token.value = null
-      useState<boolean>('sessionEnded').value = true
+      useSessionEnded().value = true
     }
     return !isServiceDown(failure)
   }

@@ -3,6 +3,7 @@ import { usePersonaDialogs } from '~/composables/personas/usePersonaDialogs'
 import { type PersonaMessage, usePersonaMessages } from '~/composables/personas/usePersonaMessages'
 import { listenAsUser } from '~/composables/service/listenAsUser'
 import { useDesktopNotifications } from '~/composables/shell/useDesktopNotifications'
+import { useSessionEnded } from '~/composables/shell/useSessionEnded'
 import { useUserChannel } from '~/composables/shell/useUserChannel'
 import { type ScheduleRunEvent, useScheduleRunListener } from '~/composables/tasks/useScheduleRunListener'
 import { useSchedulesStore } from '~/stores/schedules'
@@ -64,7 +65,7 @@ export function useAppShell(): void {
 
   // Most addresses wish for nothing but their page.
   const { query } = useRoute()
-  const sessionEnded = useState('sessionEnded', () => false)
+  const sessionEnded = useSessionEnded()
   onMounted(async () => {
     if (query.settings || query.auth || sessionEnded.value) await (await import('~/composables/shell/followAddress')).followAddress()
   })
