@@ -16,7 +16,7 @@ export function readComposerDraft(path: string): string {
 }
 
 /** Keeps a composer's text for its screen, and brings it back. */
-export function useComposerDraft(text: Ref<string>): void {
+export function useComposerDraft(text: Ref<string>) {
   let path: string | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -34,6 +34,14 @@ export function useComposerDraft(text: Ref<string>): void {
     clearTimeout(timer)
     if (text.value.trim()) saveComposerDraft(text.value, path)
   })
+
+  /** What is typed from now on belongs to a screen that is about to open. */
+  function moveTo(next: string) {
+    clearTimeout(timer)
+    saveComposerDraft('', path)
+    path = next
+  }
+  return { moveTo }
 }
 
 /** The model's name shows at once in a chat that is still being created. */
