@@ -4,6 +4,7 @@ import { chatOf, chats, makeChat } from '../dev/service/areas/chats.ts'
 import { answerNextWith } from '../dev/service/areas/conversation.ts'
 import type { Service } from '../dev/service/index.ts'
 import { newTurn, text, textOf } from '../dev/service/turns.ts'
+import { followTo } from './support/interface.ts'
 import { expect, test } from './support/journey.ts'
 
 test('a question is answered word by word in the browser', async ({ page, service }) => {
@@ -114,12 +115,12 @@ test('a stop that the service does not hear is told, and the reply goes on', asy
   await ask(page, 'Рассказывай')
   await expect(page.getByText('Начало,')).toBeVisible()
   service.reply('POST /chats/:id/stop', 500)
-  await page.getByRole('button', { name: 'Остановить ответ' }).click()
+  await page.getByRole('button', { name: 'Остановить' }).click()
   await expect(page.getByText('Не удалось остановить ответ')).toBeVisible()
   pause.resolve()
   await expect(page.getByText('продолжение')).toBeVisible()
 
-  await page.getByRole('button', { name: 'Остановить ответ' }).click()
+  await page.getByRole('button', { name: 'Остановить' }).click()
   await expect(answers(page)).toHaveText([/продолжение \[ответ остановлен пользователем\]$/])
 })
 
@@ -275,14 +276,6 @@ async function hideFor(page: Page, milliseconds: number) {
   await turn('hidden')
   await page.clock.setFixedTime(now + milliseconds)
   await turn('visible')
-}
-
-/** Changes the page without loading it anew, as a link inside it does. */
-async function followTo(page: Page, path: string) {
-  await page.evaluate((to) => {
-    history.pushState({}, '', to)
-    dispatchEvent(new PopStateEvent('popstate', { state: {} }))
-  }, path)
 }
 
 async function ask(page: Page, question: string) {

@@ -71,7 +71,7 @@ export function useChatSession(props: ChatSessionProps) {
   const sending = useSending(scene, selections, composer, list)
   const permissions = usePermissions(scene, selections, sending)
   const queue = useInputQueue(scene, sending, composer, list)
-  useUnsentTexts(scene, composer)
+  useUnsentTexts(scene)
   const contextSpace = useContextSpace(scene, sending, composer, list)
   const panels = usePanels(scene, sending)
   const images = useImages(scene)

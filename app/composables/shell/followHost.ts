@@ -1,12 +1,7 @@
+import { useOpenedFiles, useQuickAsk } from '~/composables/composer/handedOver'
 import { currentMode } from '~/composables/look/lookState'
 import { desktopInvoke, desktopListen } from '~/composables/service/desktop'
 import { useAppStore } from '~/stores/app'
-
-/** A question from the quick-ask window, for the home screen. */
-export const useQuickAsk = () => useState<string | null>('quickAsk', () => null)
-
-/** Files that were opened with the app, for the home screen. */
-export const useOpenedFiles = () => useState<File[] | null>('openedFiles', () => null)
 
 interface OpenedFiles { files: { name: string; type: string; data: Uint8Array<ArrayBuffer> }[]; skipped: string[] }
 
@@ -26,8 +21,8 @@ export function followHost(): void {
       toast.add({ title: t('desktop.files.openSkipped'), description: t('desktop.files.openSkippedHint', { names: skipped.join(', ') }), color: 'warning' })
     }
     if (!files.length) return
-    openedFiles.value = files.map(({ name, type, data }) => new File([data], name, { type }))
     await router.push('/')
+    openedFiles.value = files.map(({ name, type, data }) => new File([data], name, { type }))
   }
 
   async function copyLink(path: string) {
@@ -42,10 +37,10 @@ export function followHost(): void {
 
   void desktopListen<string>('app://navigate', (path) => void router.push(path))
   void desktopListen('app://open-settings', () => app.openSettings())
-  void desktopListen<unknown>('app://quick-ask', (text) => {
+  void desktopListen<unknown>('app://quick-ask', async (text) => {
     if (typeof text !== 'string' || !text.trim()) return
+    await router.push('/')
     quickAsk.value = text
-    void router.push('/')
   })
   void desktopListen('app://open-files', takeFiles)
   void desktopListen<string>('app://copy-link', copyLink)
