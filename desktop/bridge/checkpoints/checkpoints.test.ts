@@ -305,3 +305,24 @@ test('only regular files of a sane size are read as rules', async () => {
   await putFiles(root, { 'a': 'two', 'pipe/a': 'two', 'huge/a': 'two', 'pipe/sub/b': 'two' })
   expect((await restoreCheckpoint(workspace, 'turn:c:1')).changed).toEqual(['a', 'huge/a', 'pipe/a'])
 })
+
+test('a folder that was moved away for a turn counts as unknown, not as empty', async () => {
+  const { root, workspace } = await connectedFolder({ a: 'mine', 'b/c': 'mine' })
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  await rename(root, `${root}-moved`)
+  await symlink(`${root}-moved`, root)
+  await ensureTurnCheckpoint(workspace, 'c', '2')
+  await rm(root)
+  await rename(`${root}-moved`, root)
+  expect((await listCheckpoints(workspace)).map(({ id }) => id)).toEqual(['turn:c:1'])
+})
+
+test('empty directories that were hidden all along stay', async () => {
+  const { root, call } = await connectedFolder({ '.gitignore': 'dist', 'dist/a': 'built' })
+  for (const path of ['dist/empty/inner', 'dist/cache']) await mkdir(join(root, path), { recursive: true })
+  await call('write_file', { path: 'b', content: '' }, turn)
+  await call('write_file', { path: 'dist/cache/made/c', content: '', createDirs: true }, inTurnOf('chat', '2'))
+  await writeFile(join(root, '.gitignore'), '')
+  await call('checkpoint_restore', { id: 'turn:chat:1' })
+  expect((await readdir(root, { recursive: true })).sort()).toEqual(['.gitignore', 'dist', 'dist/a', 'dist/cache', 'dist/empty', 'dist/empty/inner'])
+})

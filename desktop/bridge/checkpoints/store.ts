@@ -103,7 +103,7 @@ export function restoreCheckpoint(workspace: Workspace, id: string): Promise<Che
     const changes = plan.changes.filter((change) => isDue(change) || undo.skipped.has(change.path))
     await noteWritten(shadow, undo, changes.map(({ path }) => path))
 
-    const { changed, left } = await applyChanges(shadow, changes, target, now)
+    const { changed, left } = await applyChanges(shadow, changes, target, since.slice(1), now)
     pruneLater(workspace, shadow)
     return {
       undoId: idOf(undo.ref)!,
