@@ -326,3 +326,26 @@ test('empty directories that were hidden all along stay', async () => {
   await call('checkpoint_restore', { id: 'turn:chat:1' })
   expect((await readdir(root, { recursive: true })).sort()).toEqual(['.gitignore', 'dist', 'dist/a', 'dist/cache', 'dist/empty', 'dist/empty/inner'])
 })
+
+test('a checkpoint of an earlier version is restored whole, by its own rules', async () => {
+  const { root, workspace } = await connectedFolder({
+    'a': 'one', 'private': 'one', 'gone': 'one', 'run': 'one', 'sub/.gitignore': 'ignored', 'sub/ignored/b': 'mine', 'own': 'mine',
+  })
+  for (const [path, mode] of [['private', 0o600], ['gone', 0o600], ['run', 0o700]] as const) await chmod(join(root, path), mode)
+  await mkdir(join(root, 'empty/inner'), { recursive: true })
+  const before = await folderState(root)
+  const shadow = await ShadowRepository.of(workspace)
+  await shadow.prepare()
+  await writeFile(join(shadow.dir, 'modes.json'), JSON.stringify({ private: 0o600, gone: 0o600, run: 0o700 }))
+  await shadow.run(['add', '--', '.', ':!own'])
+  const message = JSON.stringify({ kind: 'turn', chatId: 'c', turnId: '1', skipped: [], excludes: 'own', createdAt: '2026-01-01T00:00:00.000Z' })
+  await shadow.commit('refs/vesk/turns/c/1', message, (await shadow.run(['write-tree'])).trim())
+
+  await rm(join(root, 'gone'))
+  await putFiles(root, { 'a': 'two', 'private': 'two', 'run': 'two', 'new/c': 'two', 'sub/.gitignore': '' })
+  const { undoId, skipped } = await restoreCheckpoint(workspace, 'turn:c:1')
+  expect([await folderState(root), skipped]).toEqual([before, []])
+  expect((await readdir(root)).sort()).toEqual(['a', 'empty', 'gone', 'own', 'private', 'run', 'sub'])
+  await restoreCheckpoint(workspace, undoId)
+  expect(await folderState(root)).toMatchObject({ 'private': '600 two', 'new/c': '644 two' })
+})

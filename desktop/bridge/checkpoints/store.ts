@@ -11,6 +11,7 @@ import { atOnce } from '../util/at-once.ts'
 import { logFailure } from '../util/log.ts'
 import type { Workspace } from '../workspace.ts'
 import { describe, covers, type Checkpoint } from './checkpoint.ts'
+import { completeEarlier, isEarlier } from './earlier.ts'
 import { prune, readCheckpoints, saveCheckpoint } from './history.ts'
 import { idOf, refFor, RESTORE_PREFIX, stampOf, turnRef } from './ids.ts'
 import { isDue, planRestore, type Change } from './plan.ts'
@@ -96,6 +97,7 @@ export function restoreCheckpoint(workspace: Workspace, id: string): Promise<Che
     const since = known.slice(known.indexOf(target))
 
     const now = await recordFolder(shadow)
+    if (isEarlier(target)) await completeEarlier(shadow, target, now)
     const plan = await planRestore(shadow, target, since.slice(1), await readWritten(shadow, since), now)
     const createdAt = await nextMoment(workspace, shadow)
     const undo = { ref: RESTORE_PREFIX + stampOf(createdAt), facts: { kind: 'restore', from: id }, createdAt, ...now.record }
