@@ -5,8 +5,9 @@ import { expect, test, vi } from 'vitest'
 import { connectedFolder, inTurnOf } from '../device.fixture.ts'
 import { folderState } from '../folder-state.fixture.ts'
 import { git, putFiles, testFolder } from '../folder.fixture.ts'
+import { prune, readCheckpoints } from './history.ts'
 import { playKills } from './kills.fixture.ts'
-import { ShadowRepository } from './shadow.ts'
+import { EMPTY_TREE, ShadowRepository } from './shadow.ts'
 import { ensureTurnCheckpoint, listCheckpoints, restoreCheckpoint } from './store.ts'
 import { playTurns } from './turns.fixture.ts'
 
@@ -168,6 +169,19 @@ test('only the newest checkpoints are kept', async () => {
   expect(await readFile(join(root, 'a'), 'utf8')).toBe('1')
   const fresh = await connectedFolder()
   await expect(fresh.call('checkpoint_restore', { id: 'turn:a:b' })).rejects.toMatchObject({ code: 'not_found', message: 'Для этой папки нет снапшотов' })
+})
+
+test('an old undo keeps no endless row of later states', async () => {
+  const { workspace } = await connectedFolder()
+  const shadow = await ShadowRepository.of(workspace)
+  await shadow.prepare()
+  for (let number = 0; number <= 100; number++) {
+    const ref = number ? `refs/vesk/turns/c/${number}` : 'refs/vesk/restores/0'
+    await shadow.commit(ref, JSON.stringify({ createdAt: new Date(number).toISOString() }), EMPTY_TREE)
+    if (number >= 99) await prune(shadow)
+    if (number === 99) expect((await readCheckpoints(shadow)).length).toBe(100)
+  }
+  expect((await readCheckpoints(shadow)).length).toBe(30)
 })
 
 test('a restore of many files names the first 200', async () => {
