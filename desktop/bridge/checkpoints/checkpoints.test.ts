@@ -220,6 +220,17 @@ test('what a tool writes comes back, also where the rules hide it; what else is 
   expect(await folderState(root)).toEqual(after)
 })
 
+test('a hidden file that could not be recorded is named, and never comes back as a tool left it', async () => {
+  const { root, call } = await connectedFolder({ '.gitignore': 'local.json', 'local.json': 'mine' })
+  await call('write_file', { path: 'other', content: '' }, turn)
+  vi.spyOn(ShadowRepository.prototype, 'commit').mockRejectedValueOnce(new Error('The disk is full'))
+  vi.spyOn(console, 'error').mockReturnValueOnce()
+  for (const content of ['first', 'second']) await call('write_file', { path: 'local.json', content }, turn)
+  vi.restoreAllMocks()
+  expect((await call('checkpoint_restore', { id: 'turn:chat:1' })).skipped).toEqual(['local.json'])
+  expect(await readFile(join(root, 'local.json'), 'utf8')).toBe('second')
+})
+
 test('checkpoints of before and after a hidden file was written give it back as it was then', async () => {
   const { root, call } = await connectedFolder({ '.gitignore': 'local.json', 'local.json': '0' })
   for (const content of ['1', '2', '3']) await call('write_file', { path: 'local.json', content }, inTurnOf('chat', content))

@@ -69,9 +69,13 @@ export async function recordBeforeWrite(workspace: Workspace, path: string): Pro
     await inTurn(workspace.id, async () => {
       const checkpoint = await findNewest(workspace, shadow)
       if (!checkpoint || (await readWritten(shadow, [checkpoint])).has(path)) return
-      const isHeld = (await shadow.entries(checkpoint.tree)).has(path)
-      if (!isHeld) await saveCheckpoint(shadow, checkpoint, (await learn(shadow, checkpoint, [path])).commands)
-      await noteWritten(shadow, checkpoint, [path])
+      try {
+        const isHeld = (await shadow.entries(checkpoint.tree)).has(path)
+        if (!isHeld) await saveCheckpoint(shadow, checkpoint, (await learn(shadow, checkpoint, [path])).commands)
+      } finally {
+        // Also after a failure: a restore names the file, and the next write doesn't record this one as the user's.
+        await noteWritten(shadow, checkpoint, [path])
+      }
     })
   } catch (error) {
     logFailure('[bridge] файл перед записью не сохранён в снапшоте', workspace.id, textOf(error))
