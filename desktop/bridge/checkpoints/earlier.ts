@@ -41,12 +41,17 @@ async function readRules(shadow: ShadowRepository, entries: Map<string, Entry>, 
     if (basename(path) === '.gitignore') texts.set(dirname(path), await shadow.run(['cat-file', 'blob', blob]))
   }
   const known = new Map<string, GitRules>()
-  return function rulesOf(directory) {
+  const rulesOf = (directory: string): GitRules => {
     const found = known.get(directory)
     if (found) return found
     const isTop = directory === '.'
-    const rules = { start: isTop ? 0 : directory.length + 1, rules: parseRules(texts.get(directory) ?? ''), above: isTop ? own : rulesOf(dirname(directory)) }
+    const rules: GitRules = {
+      start: isTop ? 0 : directory.length + 1,
+      rules: parseRules(texts.get(directory) ?? ''),
+      above: isTop ? own : rulesOf(dirname(directory)),
+    }
     known.set(directory, rules)
     return rules
   }
+  return rulesOf
 }
