@@ -106,7 +106,9 @@ export function restoreCheckpoint(workspace: Workspace, id: string): Promise<Che
     const createdAt = await nextMoment(workspace, shadow)
     const undo = { ref: RESTORE_PREFIX + stampOf(createdAt), facts: { kind: 'restore', from: id }, createdAt, ...now.record }
     await keep(workspace, shadow, undo, await findHidden(shadow, undo, plan.changes))
-    const changes = plan.changes.filter((change) => isDue(change) || undo.skipped.has(change.path))
+    // What the undo checkpoint can't hold stays as it is.
+    const kept = plan.changes.map(({ path }) => path).filter((path) => undo.skipped.has(path))
+    const changes = plan.changes.filter((change) => isDue(change) && !undo.skipped.has(change.path))
     await noteWritten(shadow, undo, changes.map(({ path }) => path))
 
     const { changed, left } = await applyChanges(shadow, changes, target, since.slice(1), now)
@@ -115,7 +117,7 @@ export function restoreCheckpoint(workspace: Workspace, id: string): Promise<Che
       undoId: idOf(undo.ref)!,
       changed: changed.slice(0, MAX_CHANGED_NAMES),
       changedTotal: changed.length,
-      skipped: [...target.skipped.difference(new Set(changed)).union(new Set([...plan.unknown, ...left]))].sort(),
+      skipped: [...target.skipped.difference(new Set(changed)).union(new Set([...plan.unknown, ...kept, ...left]))].sort(),
     }
   })
 }
