@@ -5,8 +5,9 @@ import { expect, test, vi } from 'vitest'
 import { connectedFolder, inTurnOf } from '../device.fixture.ts'
 import { folderState } from '../folder-state.fixture.ts'
 import { git, putFiles, testFolder } from '../folder.fixture.ts'
+import { prune, readCheckpoints } from './history.ts'
 import { playKills } from './kills.fixture.ts'
-import { ShadowRepository } from './shadow.ts'
+import { EMPTY_TREE, ShadowRepository } from './shadow.ts'
 import { ensureTurnCheckpoint, listCheckpoints, restoreCheckpoint } from './store.ts'
 import { playTurns } from './turns.fixture.ts'
 
@@ -170,6 +171,19 @@ test('only the newest checkpoints are kept', async () => {
   await expect(fresh.call('checkpoint_restore', { id: 'turn:a:b' })).rejects.toMatchObject({ code: 'not_found', message: 'Для этой папки нет снапшотов' })
 })
 
+test('an old undo keeps no endless row of later states', async () => {
+  const { workspace } = await connectedFolder()
+  const shadow = await ShadowRepository.of(workspace)
+  await shadow.prepare()
+  for (let number = 0; number <= 100; number++) {
+    const ref = number ? `refs/vesk/turns/c/${number}` : 'refs/vesk/restores/0'
+    await shadow.commit(ref, JSON.stringify({ createdAt: new Date(number).toISOString() }), EMPTY_TREE)
+    if (number >= 99) await prune(shadow)
+    if (number === 99) expect((await readCheckpoints(shadow)).length).toBe(100)
+  }
+  expect((await readCheckpoints(shadow)).length).toBe(30)
+})
+
 test('a restore of many files names the first 200', async () => {
   const { root, workspace } = await connectedFolder()
   await ensureTurnCheckpoint(workspace, 'c', '1')
@@ -204,6 +218,17 @@ test('what a tool writes comes back, also where the rules hide it; what else is 
   expect(await readdir(join(root, 'dist'))).toEqual(['app.js'])
   await call('checkpoint_restore', { id: undoId })
   expect(await folderState(root)).toEqual(after)
+})
+
+test('a hidden file that could not be recorded is named, and never comes back as a tool left it', async () => {
+  const { root, call } = await connectedFolder({ '.gitignore': 'local.json', 'local.json': 'mine' })
+  await call('write_file', { path: 'other', content: '' }, turn)
+  vi.spyOn(ShadowRepository.prototype, 'commit').mockRejectedValueOnce(new Error('The disk is full'))
+  vi.spyOn(console, 'error').mockReturnValueOnce()
+  for (const content of ['first', 'second']) await call('write_file', { path: 'local.json', content }, turn)
+  vi.restoreAllMocks()
+  expect((await call('checkpoint_restore', { id: 'turn:chat:1' })).skipped).toEqual(['local.json'])
+  expect(await readFile(join(root, 'local.json'), 'utf8')).toBe('second')
 })
 
 test('checkpoints of before and after a hidden file was written give it back as it was then', async () => {
@@ -304,4 +329,48 @@ test('only regular files of a sane size are read as rules', async () => {
   await ensureTurnCheckpoint(workspace, 'c', '1')
   await putFiles(root, { 'a': 'two', 'pipe/a': 'two', 'huge/a': 'two', 'pipe/sub/b': 'two' })
   expect((await restoreCheckpoint(workspace, 'turn:c:1')).changed).toEqual(['a', 'huge/a', 'pipe/a'])
+})
+
+test('a folder that was moved away for a turn counts as unknown, not as empty', async () => {
+  const { root, workspace } = await connectedFolder({ a: 'mine', 'b/c': 'mine' })
+  await ensureTurnCheckpoint(workspace, 'c', '1')
+  await rename(root, `${root}-moved`)
+  await symlink(`${root}-moved`, root)
+  await ensureTurnCheckpoint(workspace, 'c', '2')
+  await rm(root)
+  await rename(`${root}-moved`, root)
+  expect((await listCheckpoints(workspace)).map(({ id }) => id)).toEqual(['turn:c:1'])
+})
+
+test('empty directories that were hidden all along stay', async () => {
+  const { root, call } = await connectedFolder({ '.gitignore': 'dist', 'dist/a': 'built' })
+  for (const path of ['dist/empty/inner', 'dist/cache']) await mkdir(join(root, path), { recursive: true })
+  await call('write_file', { path: 'b', content: '' }, turn)
+  await call('write_file', { path: 'dist/cache/made/c', content: '', createDirs: true }, inTurnOf('chat', '2'))
+  await writeFile(join(root, '.gitignore'), '')
+  await call('checkpoint_restore', { id: 'turn:chat:1' })
+  expect((await readdir(root, { recursive: true })).sort()).toEqual(['.gitignore', 'dist', 'dist/a', 'dist/cache', 'dist/empty', 'dist/empty/inner'])
+})
+
+test('a checkpoint of an earlier version is restored whole, by its own rules', async () => {
+  const { root, workspace } = await connectedFolder({
+    'a': 'one', 'private': 'one', 'gone': 'one', 'run': 'one', 'sub/.gitignore': 'ignored', 'sub/ignored/b': 'mine', 'own': 'mine',
+  })
+  for (const [path, mode] of [['private', 0o600], ['gone', 0o600], ['run', 0o700]] as const) await chmod(join(root, path), mode)
+  await mkdir(join(root, 'empty/inner'), { recursive: true })
+  const before = await folderState(root)
+  const shadow = await ShadowRepository.of(workspace)
+  await shadow.prepare()
+  await writeFile(join(shadow.dir, 'modes.json'), JSON.stringify({ private: 0o600, gone: 0o600, run: 0o700 }))
+  await shadow.run(['add', '--', '.', ':!own'])
+  const message = JSON.stringify({ kind: 'turn', chatId: 'c', turnId: '1', skipped: [], excludes: 'own', createdAt: '2026-01-01T00:00:00.000Z' })
+  await shadow.commit('refs/vesk/turns/c/1', message, (await shadow.run(['write-tree'])).trim())
+
+  await rm(join(root, 'gone'))
+  await putFiles(root, { 'a': 'two', 'private': 'two', 'run': 'two', 'new/c': 'two', 'sub/.gitignore': '' })
+  const { undoId, skipped } = await restoreCheckpoint(workspace, 'turn:c:1')
+  expect([await folderState(root), skipped]).toEqual([before, []])
+  expect((await readdir(root)).sort()).toEqual(['a', 'empty', 'gone', 'own', 'private', 'run', 'sub'])
+  await restoreCheckpoint(workspace, undoId)
+  expect(await folderState(root)).toMatchObject({ 'private': '600 two', 'new/c': '644 two' })
 })

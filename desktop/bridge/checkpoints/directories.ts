@@ -14,6 +14,12 @@ export async function listDirectories(shadow: ShadowRepository, { tree, director
   return new Map([...paths].map((path) => [path, rightsOf(directories, path)]))
 }
 
+/** A directory that a checkpoint doesn't cover: the next record that came by tells. */
+export function wasThere(later: Recorded[], path: string): boolean {
+  const knowing = later.find(({ absent, directories }) => absent.has(path) || directories.others.has(path))
+  return !knowing || knowing.directories.others.has(path)
+}
+
 /** What a removed file leaves empty, as far as it isn't wanted. */
 export async function removeEmpty(root: string, directory: string, isWanted: (path: string) => boolean): Promise<void> {
   for (let path = directory; path !== '.' && !isWanted(path); path = dirname(path)) {

@@ -71,7 +71,10 @@ async function readDirectory(root: string, path: string, folder: Folder): Promis
     if (path) folder.directories.set(path, lstatSync(join(root, path)).mode)
     return entries
   } catch (error) {
-    if (!hasCode(error, 'ENOENT', 'ENOTDIR') || isNoText(path)) folder.skipped.add(path)
+    const isGone = hasCode(error, 'ENOENT', 'ENOTDIR')
+    // The user may have moved the whole folder: that doesn't make it an empty one.
+    if (isGone && !path) throw error
+    if (!isGone || isNoText(path)) folder.skipped.add(path)
     return []
   }
 }

@@ -6,6 +6,9 @@ import { forgetWritten } from './written.ts'
 const KEEP_TURNS = 30
 const KEEP_RESTORES = 10
 
+/** With what lies between them: one old undo must not keep every later state of the folder for good. */
+const KEEP_IN_ALL = 100
+
 /** The oldest first, with those that are no longer offered. */
 export async function readCheckpoints(shadow: ShadowRepository): Promise<Checkpoint[]> {
   if (!await shadow.exists()) return []
@@ -29,7 +32,7 @@ export async function saveCheckpoint(shadow: ShadowRepository, checkpoint: Check
 /** Offers only the newest. What lies between them is kept: an older one may have to go on from what it knows. */
 export async function prune(shadow: ShadowRepository): Promise<void> {
   const found = await readCheckpoints(shadow)
-  const ofKind = (kind: string) => found.filter(({ ref }) => idOf(ref)?.startsWith(kind))
+  const ofKind = (kind: string) => found.slice(-KEEP_IN_ALL).filter(({ ref }) => idOf(ref)?.startsWith(kind))
   const offered = new Set([...ofKind('turn:').slice(-KEEP_TURNS), ...ofKind('restore:').slice(-KEEP_RESTORES)])
   const oldest = found.findIndex((checkpoint) => offered.has(checkpoint))
   const commands: string[] = []

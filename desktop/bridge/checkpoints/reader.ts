@@ -1,8 +1,9 @@
 import type { BigIntStats } from 'node:fs'
 import { join } from 'node:path'
 import { lstatAt } from '../files/directory.ts'
-import { readStart } from '../files/regular.ts'
+import { memoryReader } from '../files/regular.ts'
 import { atOnce } from '../util/at-once.ts'
+import { Breath } from '../util/breath.ts'
 import { MAX_FILE_BYTES, storeContents } from './content.ts'
 import { isNoText } from './folder.ts'
 import { modeOf } from './modes.ts'
@@ -19,12 +20,15 @@ const ROOM_BYTES = 2 * 1024 * 1024 * 1024
 /** So many files below this size are read side by side, each into a buffer that is used again. */
 const AT_ONCE = 32
 const BUFFER_BYTES = 64 * 1024
+/** A portion of them holds up everything else for no longer than this. */
+const PORTION_MS = 10
 
 interface Measured { path: string; size: number }
 
 /** Reads what is new in a folder: as commands for git, and into the index. */
 export class Reader {
   private readonly buffers = Array.from({ length: AT_ONCE }, () => Buffer.allocUnsafe(BUFFER_BYTES))
+  private readonly breath = new Breath()
   private readonly shadow: ShadowRepository
   private readonly index: StatIndex
   private readonly skipped: Set<string>
@@ -56,7 +60,9 @@ export class Reader {
 
   /** Most files are small. `others` gets the rest. */
   private async readSmall(paths: string[], others: string[]): Promise<Buffer> {
-    const found = await Promise.all(paths.map((path, index) => readStart(join(this.shadow.root, path), this.buffers[index]!)))
+    if (this.breath.isDue) await this.breath.take()
+    const read = memoryReader(PORTION_MS)
+    const found = await Promise.all(paths.map((path, index) => read(join(this.shadow.root, path), this.buffers[index]!)))
     return Buffer.concat(paths.flatMap((path, index) => {
       const { bytes, stats } = found[index]!
       if (stats?.size === BigInt(bytes)) return this.take(path, stats, this.buffers[index]!.subarray(0, bytes))

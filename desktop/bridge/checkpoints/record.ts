@@ -52,18 +52,19 @@ export async function learn(shadow: ShadowRepository, record: Recorded, paths: s
       commands.push(...modify(path, mode, found.blob))
     } else if (!covers(record, path)) {
       record.absent.add(path)
-      await learnDirectory(shadow.root, record, dirname(path))
+      await learnDirectories(shadow.root, record, path)
     }
   }
   return { files, commands }
 }
 
-/** The deepest that is there, of those that lead to a new file. */
-async function learnDirectory(root: string, record: Recorded, path: string): Promise<void> {
+/** Of those that lead to a new file: which are missing, and the deepest that is there. */
+async function learnDirectories(root: string, record: Recorded, path: string): Promise<void> {
   if (path === '.') return
   const stats = await lstatAt(join(root, path)).catch(() => undefined)
-  if (stats?.isDirectory()) record.directories.others.set(path, rightsIn(Number(stats.mode)))
-  else await learnDirectory(root, record, dirname(path))
+  if (stats?.isDirectory()) return void record.directories.others.set(path, rightsIn(Number(stats.mode)))
+  if (!stats) record.absent.add(path)
+  await learnDirectories(root, record, dirname(path))
 }
 
 async function bringUpToDate(shadow: ShadowRepository): Promise<RecordedNow> {

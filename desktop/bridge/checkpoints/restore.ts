@@ -6,8 +6,8 @@ import { inDirectory, lstatAt, readlinkAt, unlinkAt } from '../files/directory.t
 import { makeDirectory } from '../files/make-directory.ts'
 import { fileState, hasCode, openRegularFile, readRegularFile, stateOf, type FileState } from '../files/regular.ts'
 import { atOnce } from '../util/at-once.ts'
-import type { Recorded } from './checkpoint.ts'
-import { listDirectories, removeEmpty, restoreDirectories } from './directories.ts'
+import { covers, type Recorded } from './checkpoint.ts'
+import { listDirectories, removeEmpty, restoreDirectories, wasThere } from './directories.ts'
 import { isLink, rightsIn } from './modes.ts'
 import type { Change } from './plan.ts'
 import type { RecordedNow } from './record.ts'
@@ -21,11 +21,11 @@ const AT_ONCE = 16
  * it was recorded just before is touched; the rest is named in `left`.
  */
 export async function applyChanges(
-  shadow: ShadowRepository, changes: Change[], target: Recorded, { record, directories }: RecordedNow,
+  shadow: ShadowRepository, changes: Change[], target: Recorded, later: Recorded[], { record, directories }: RecordedNow,
 ): Promise<{ changed: string[]; left: string[] }> {
   const { root } = shadow
   const wantedDirectories = await listDirectories(shadow, target)
-  const isWanted = (path: string) => wantedDirectories.has(path) || target.hidden.has(path)
+  const isWanted = (path: string) => wantedDirectories.has(path) || (!covers(target, path) && wasThere(later, path))
   const writes = changes.filter(({ wanted }) => wanted)
   const staging = join(shadow.dir, `staging-${randomBytes(6).toString('hex')}`)
   const changed: string[] = []
@@ -39,7 +39,8 @@ export async function applyChanges(
     })
     // They make room for what comes.
     await applyAll(changes.filter(({ wanted }) => !wanted))
-    for (const path of new Set([...changed.map(dirname), ...record.directories.others.keys()])) await removeEmpty(root, path, isWanted)
+    const emptied = [...changed.map(dirname), ...record.directories.others.keys()]
+    for (const path of new Set(emptied)) await removeEmpty(root, path, isWanted)
     await applyAll(writes)
   } finally {
     await rm(staging, { recursive: true, force: true })

@@ -11,6 +11,7 @@ import { atOnce } from '../util/at-once.ts'
 import { logFailure } from '../util/log.ts'
 import type { Workspace } from '../workspace.ts'
 import { describe, covers, type Checkpoint } from './checkpoint.ts'
+import { completeEarlier, isEarlier } from './earlier.ts'
 import { prune, readCheckpoints, saveCheckpoint } from './history.ts'
 import { idOf, refFor, RESTORE_PREFIX, stampOf, turnRef } from './ids.ts'
 import { isDue, planRestore, type Change } from './plan.ts'
@@ -68,9 +69,13 @@ export async function recordBeforeWrite(workspace: Workspace, path: string): Pro
     await inTurn(workspace.id, async () => {
       const checkpoint = await findNewest(workspace, shadow)
       if (!checkpoint || (await readWritten(shadow, [checkpoint])).has(path)) return
-      const isHeld = (await shadow.entries(checkpoint.tree)).has(path)
-      if (!isHeld) await saveCheckpoint(shadow, checkpoint, (await learn(shadow, checkpoint, [path])).commands)
-      await noteWritten(shadow, checkpoint, [path])
+      try {
+        const isHeld = (await shadow.entries(checkpoint.tree)).has(path)
+        if (!isHeld) await saveCheckpoint(shadow, checkpoint, (await learn(shadow, checkpoint, [path])).commands)
+      } finally {
+        // Also after a failure: a restore names the file, and the next write doesn't record this one as the user's.
+        await noteWritten(shadow, checkpoint, [path])
+      }
     })
   } catch (error) {
     logFailure('[bridge] файл перед записью не сохранён в снапшоте', workspace.id, textOf(error))
@@ -96,20 +101,23 @@ export function restoreCheckpoint(workspace: Workspace, id: string): Promise<Che
     const since = known.slice(known.indexOf(target))
 
     const now = await recordFolder(shadow)
+    if (isEarlier(target)) await completeEarlier(shadow, target, now)
     const plan = await planRestore(shadow, target, since.slice(1), await readWritten(shadow, since), now)
     const createdAt = await nextMoment(workspace, shadow)
     const undo = { ref: RESTORE_PREFIX + stampOf(createdAt), facts: { kind: 'restore', from: id }, createdAt, ...now.record }
     await keep(workspace, shadow, undo, await findHidden(shadow, undo, plan.changes))
-    const changes = plan.changes.filter((change) => isDue(change) || undo.skipped.has(change.path))
+    // What the undo checkpoint can't hold stays as it is.
+    const kept = plan.changes.map(({ path }) => path).filter((path) => undo.skipped.has(path))
+    const changes = plan.changes.filter((change) => isDue(change) && !undo.skipped.has(change.path))
     await noteWritten(shadow, undo, changes.map(({ path }) => path))
 
-    const { changed, left } = await applyChanges(shadow, changes, target, now)
+    const { changed, left } = await applyChanges(shadow, changes, target, since.slice(1), now)
     pruneLater(workspace, shadow)
     return {
       undoId: idOf(undo.ref)!,
       changed: changed.slice(0, MAX_CHANGED_NAMES),
       changedTotal: changed.length,
-      skipped: [...target.skipped.difference(new Set(changed)).union(new Set([...plan.unknown, ...left]))].sort(),
+      skipped: [...target.skipped.difference(new Set(changed)).union(new Set([...plan.unknown, ...kept, ...left]))].sort(),
     }
   })
 }

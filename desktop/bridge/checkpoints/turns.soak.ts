@@ -17,9 +17,11 @@ if (process.send) {
   let [next, restores, faults] = [0, 0, 0]
   await Promise.all(Array.from({ length: availableParallelism() }, async () => {
     while (next < SEQUENCES) {
-      const part = fork(import.meta.filename, [String(PORTION), String(seed + next)])
+      const first = seed + next
       next += PORTION
-      const [report] = await once(part, 'message') as [Awaited<ReturnType<typeof playTurns>>]
+      const part = fork(import.meta.filename, [String(PORTION), String(first)])
+      const ended = once(part, 'exit').then(([code, signal]) => [{ restores: 0, faults: [`SEED=${first}: ended with ${code ?? signal}`] }])
+      const [report] = await Promise.race([once(part, 'message'), ended]) as [Awaited<ReturnType<typeof playTurns>>]
       restores += report.restores
       faults += report.faults.length
       for (const fault of report.faults) console.error(fault)

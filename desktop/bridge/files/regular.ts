@@ -51,18 +51,20 @@ export async function readBytes(handle: FileHandle, bytes: number, position = 0)
   return content.subarray(0, filled)
 }
 
+interface Start { bytes: number; stats?: BigIntStats }
+
 /**
  * The start of a regular file into a buffer; gives the number of its bytes and the file's state, which
  * is missing for what can't be read or lies elsewhere. Whoever reads every file of a folder wants this:
  * plain descriptors take a fraction of the time, and what is asked of an open one waits for no disk.
  */
-export function readStart(path: string, buffer: Buffer): Promise<{ bytes: number; stats?: BigIntStats }> {
+export function readStart(path: string, buffer: Buffer): Promise<Start> {
   const nothing = { bytes: 0 }
   return new Promise((resolve) => {
     fs.open(path, constants.O_RDONLY | constants.O_NONBLOCK | NO_LINKS, (failure, descriptor) => {
       if (failure) return resolve(nothing)
       const stats = regularFileAt(descriptor, path)
-      const finish = (found: { bytes: number; stats?: BigIntStats }) => {
+      const finish = (found: Start) => {
         quietly(() => fs.closeSync(descriptor))
         resolve(found)
       }
@@ -72,13 +74,28 @@ export function readStart(path: string, buffer: Buffer): Promise<{ bytes: number
   })
 }
 
-/** The same at once: what lies in memory is read in a fraction of the time that it takes to hand it to another thread. */
-export function readStartNow(path: string, buffer: Buffer): { bytes: number } {
+/**
+ * The same for files that most likely lie in memory: they are read at once, in a fraction of the time that
+ * it takes to hand them to another thread. Should the disk be slow all the same, nothing else waits for it
+ * any longer than `msLeft`.
+ */
+export function memoryReader(msLeft: number): (path: string, buffer: Buffer) => Start | Promise<Start> {
+  return (path, buffer) => {
+    if (msLeft <= 0) return readStart(path, buffer)
+    const started = performance.now()
+    const found = readStartNow(path, buffer)
+    msLeft -= performance.now() - started
+    return found
+  }
+}
+
+function readStartNow(path: string, buffer: Buffer): Start {
   const descriptor = quietly(() => fs.openSync(path, constants.O_RDONLY | constants.O_NONBLOCK | NO_LINKS))
   if (descriptor === undefined) return { bytes: 0 }
-  const bytes = regularFileAt(descriptor, path) && quietly(() => fs.readSync(descriptor, buffer, 0, buffer.length, 0))
+  const stats = regularFileAt(descriptor, path)
+  const bytes = stats && quietly(() => fs.readSync(descriptor, buffer, 0, buffer.length, 0))
   quietly(() => fs.closeSync(descriptor))
-  return { bytes: bytes ?? 0 }
+  return bytes === undefined ? { bytes: 0 } : { bytes, stats }
 }
 
 function regularFileAt(descriptor: number, path: string): BigIntStats | undefined {

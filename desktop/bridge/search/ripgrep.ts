@@ -4,14 +4,13 @@ import { tmpdir } from 'node:os'
 import { join, posix } from 'node:path'
 import { StringDecoder } from 'node:string_decoder'
 import type { SearchFilesResult } from '../../../code-protocol/tools.ts'
-import { readStart, readStartNow } from '../files/regular.ts'
+import { memoryReader } from '../files/regular.ts'
 import { isReached } from '../files/walk.ts'
 import { execCommand } from '../util/exec.ts'
 import type { Workspace } from '../workspace.ts'
 import { AT_ONCE, lineReader, type SearchedFile } from './lines.ts'
 import { MAX_LINE_CHARS, type Match, type Search } from './match.ts'
 import { rulesForRipgrep } from './rules.ts'
-import type { ReadStart } from './text.ts'
 
 /** "./path", a zero byte, the line's number, ":", the line. A path may itself have several lines. */
 const ENTRY = /^\.\/((?:[^\0\n]|\n(?!\.\/))+)\0(\d+):([^\n]*)\n/gm
@@ -39,7 +38,8 @@ export async function searchWithRipgrep(rg: string, search: Search): Promise<Sea
     output = output.slice(end)
   }
 
-  const read = lineReader(search, memoryReader())
+  // `rg` has just read them.
+  const read = lineReader(search, memoryReader(50))
   const readFound = async () => {
     while (files.length && matches.length <= limit) {
       const next = files.splice(0, Math.min(AT_ONCE, countNeeded(files, limit + 1 - matches.length)))
@@ -121,19 +121,4 @@ function narrowBy(glob = ''): string[] {
 function countNeeded(files: FoundFile[], lines: number): number {
   const last = files.findIndex((file) => (lines -= file.lines.size) <= 0)
   return last < 0 ? files.length : last + 1
-}
-
-/**
- * What `rg` has just read lies in memory. Unless the disk is slow all the same, as over a network: then
- * nothing else waits for it any longer than this.
- */
-function memoryReader(): ReadStart {
-  let msLeft = 50
-  return (path, buffer) => {
-    if (msLeft <= 0) return readStart(path, buffer)
-    const started = performance.now()
-    const found = readStartNow(path, buffer)
-    msLeft -= performance.now() - started
-    return found
-  }
 }
