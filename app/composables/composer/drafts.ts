@@ -19,7 +19,7 @@ export function readComposerDraft(path: string): string {
 }
 
 /** Keeps a composer's text for its screen, and brings it back. */
-export function useComposerDraft(text: Ref<string>): void {
+export function useComposerDraft(text: Ref<string>) {
   let path: string | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -43,6 +43,14 @@ export function useComposerDraft(text: Ref<string>): void {
   })
   onBeforeUnmount(saveNow)
   useEventListener(window, 'pagehide', saveNow)
+
+  /** What is typed from now on belongs to a screen that is about to open. */
+  function moveTo(next: string) {
+    clearTimeout(timer)
+    saveComposerDraft('', path)
+    path = next
+  }
+  return { moveTo }
 }
 
 /** What stands in a chat and is not at the service yet: it would go with the page. */

@@ -1,12 +1,7 @@
+import { useOpenedFiles, useQuickAsk } from '~/composables/composer/handedOver'
 import { currentMode } from '~/composables/look/lookState'
 import { desktopInvoke, desktopListen } from '~/composables/service/desktop'
 import { useAppStore } from '~/stores/app'
-
-/** A question from the quick-ask window, for the home screen. */
-export const useQuickAsk = () => useState<string | null>('quickAsk', () => null)
-
-/** Files that were opened with the app, for the home screen. */
-export const useOpenedFiles = () => useState<File[] | null>('openedFiles', () => null)
 
 interface OpenedFiles { files: { name: string; type: string; data: Uint8Array<ArrayBuffer> }[]; skipped: string[] }
 
