@@ -114,12 +114,12 @@ test('a stop that the service does not hear is told, and the reply goes on', asy
   await ask(page, 'Рассказывай')
   await expect(page.getByText('Начало,')).toBeVisible()
   service.reply('POST /chats/:id/stop', 500)
-  await page.getByRole('button', { name: 'Остановить ответ' }).click()
+  await page.getByRole('button', { name: 'Остановить' }).click()
   await expect(page.getByText('Не удалось остановить ответ')).toBeVisible()
   pause.resolve()
   await expect(page.getByText('продолжение')).toBeVisible()
 
-  await page.getByRole('button', { name: 'Остановить ответ' }).click()
+  await page.getByRole('button', { name: 'Остановить' }).click()
   await expect(answers(page)).toHaveText([/продолжение \[ответ остановлен пользователем\]$/])
 })
 
