@@ -4,6 +4,7 @@ import { chatOf, chats, makeChat } from '../dev/service/areas/chats.ts'
 import { answerNextWith } from '../dev/service/areas/conversation.ts'
 import type { Service } from '../dev/service/index.ts'
 import { newTurn, text, textOf } from '../dev/service/turns.ts'
+import { followTo } from './support/interface.ts'
 import { expect, test } from './support/journey.ts'
 
 test('a question is answered word by word in the browser', async ({ page, service }) => {
@@ -275,14 +276,6 @@ async function hideFor(page: Page, milliseconds: number) {
   await turn('hidden')
   await page.clock.setFixedTime(now + milliseconds)
   await turn('visible')
-}
-
-/** Changes the page without loading it anew, as a link inside it does. */
-async function followTo(page: Page, path: string) {
-  await page.evaluate((to) => {
-    history.pushState({}, '', to)
-    dispatchEvent(new PopStateEvent('popstate', { state: {} }))
-  }, path)
 }
 
 async function ask(page: Page, question: string) {

@@ -22,3 +22,11 @@ export interface TestToast { title: string; description?: string; color?: 'succe
 export async function showToasts(page: Page, ...toasts: TestToast[]): Promise<void> {
   await setSharedState(page, 'toasts', toasts.map((toast, index) => ({ id: `test-${index}`, open: true, ...toast })))
 }
+
+/** Changes the page without loading it anew, as a link inside it does. */
+export async function followTo(page: Page, path: string): Promise<void> {
+  await page.evaluate((to) => {
+    history.pushState({}, '', to)
+    dispatchEvent(new PopStateEvent('popstate', { state: {} }))
+  }, path)
+}

@@ -1,0 +1,132 @@
+import type { Page } from '@playwright/test'
+import { chromiumPath } from '../dev/chromium.ts'
+import { answerNextWith } from '../dev/service/areas/conversation.ts'
+import { chatOf, chats, makeChat } from '../dev/service/areas/chats.ts'
+import type { Service } from '../dev/service/index.ts'
+import { textOf } from '../dev/service/turns.ts'
+import { followTo } from './support/interface.ts'
+import { expect, test } from './support/journey.ts'
+
+test.use({
+  permissions: ['microphone', 'clipboard-read', 'clipboard-write'],
+  launchOptions: { executablePath: chromiumPath(), args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'] },
+})
+
+const field = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' })
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const chips = (page: Page) => page.locator('[data-chip]')
+
+test('a long paste becomes a chip, and Ctrl+Z takes back just that', async ({ page }) => {
+  await page.goto('/')
+  await paste(page, 'я'.repeat(999))
+  await expect(field(page)).toHaveValue('я'.repeat(999))
+  await expect(chips(page)).toHaveCount(0)
+
+  await paste(page, 'ю'.repeat(1000))
+  await expect(chips(page)).toHaveCount(1)
+  await expect(field(page)).toHaveValue('я'.repeat(999))
+  await page.keyboard.press('Control+z')
+  await expect(chips(page)).toHaveCount(0)
+  await expect(field(page)).toHaveValue('я'.repeat(999))
+  await page.keyboard.press('Control+z')
+  await expect(field(page)).toHaveValue('')
+
+  await paste(page, 'ю'.repeat(99_001))
+  await paste(page, 'ю'.repeat(1000))
+  await expect(page.getByText('Слишком длинный текст')).toBeVisible()
+  await expect(chips(page)).toHaveCount(1)
+})
+
+test('while a reply is written, the main button sends a text and stops for all else', async ({ page, service }) => {
+  await openChat(page, service)
+  const pause = Promise.withResolvers<void>()
+  answerNextWith(service, async (reply) => {
+    await reply.say('Пишу… ')
+    await pause.promise
+  })
+  await field(page).fill('Начинай')
+  await field(page).press('Enter')
+  await expect(page.getByText('Пишу…')).toBeVisible()
+  await expect(button(page, 'Остановить')).toBeVisible()
+
+  await field(page).fill('И покороче')
+  await expect(button(page, 'Отправить')).toBeVisible()
+  await expect(button(page, 'Остановить ответ')).toBeVisible()
+
+  await attach(page, 'план.txt')
+  await expect(button(page, 'Отправить')).toHaveCount(0)
+  await field(page).press('Enter')
+  await expect(page.getByText('Дождись ответа или останови его')).toBeVisible()
+  await expect(field(page)).toHaveValue('И покороче')
+  expect(service.asked('POST /chats/:id/inject')).toHaveLength(0)
+  await button(page, 'Остановить').click()
+  await expect(button(page, 'Отправить')).toBeVisible()
+  pause.resolve()
+})
+
+test('a message whose files didn’t arrive waits in its chat, above what was written since', async ({ page, service }) => {
+  const chat = await openChat(page, service)
+  const upload = service.hold('POST /files')
+  service.reply('POST /files', 500)
+  await paste(page, 'ю'.repeat(1000))
+  await attach(page, 'план.txt')
+  await field(page).fill('Что скажешь?')
+  await field(page).press('Enter')
+  await expect(chips(page)).toHaveCount(0)
+  await field(page).pressSequentially('И ещё')
+  await upload.arrived
+  await followTo(page, '/')
+  await expect(field(page)).toHaveValue('')
+  upload.release()
+  await expect(page.getByText('Ошибка при загрузке файлов')).toBeVisible()
+
+  await followTo(page, `/chat/${chat}`)
+  await expect(field(page)).toHaveValue('Что скажешь?\n\nИ ещё')
+  await expect(chips(page)).toHaveCount(2)
+  await field(page).press('Enter')
+  await expect.poll(() => chatOf(service, chat).turns.map(({ input }) => input.map(({ type }) => type))).toEqual([['text', 'file']])
+  expect(textOf(chatOf(service, chat).turns[0]!.input)).toBe(`${'ю'.repeat(1000)}\n\nЧто скажешь?\n\nИ ещё`)
+})
+
+test('a voice message is recorded, heard and sent by keyboard, and kept when it doesn’t arrive', async ({ page, service }) => {
+  const chat = await openChat(page, service)
+  await expect(field(page)).toBeFocused()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Tab')
+  await expect(button(page, 'Записать голосом')).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('Говори, я слушаю…')).toBeVisible()
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('Совсем коротко получилось — попробуй ещё раз')).toBeVisible()
+
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('0:01')).toBeVisible()
+  await page.keyboard.press('Enter')
+  await expect(button(page, 'Послушать')).toBeVisible()
+  service.reply('POST /files', 500)
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('Не удалось загрузить голосовое сообщение')).toBeVisible()
+  await expect(button(page, 'Послушать')).toBeVisible()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => chatOf(service, chat).turns.map(({ input }) => input.map(({ type }) => type))).toEqual([['voice']])
+  await expect(field(page)).toBeVisible()
+})
+
+async function paste(page: Page, text: string) {
+  await page.evaluate((content) => navigator.clipboard.writeText(content), text)
+  await field(page).press('Control+v')
+}
+
+async function attach(page: Page, name: string) {
+  const choosing = page.waitForEvent('filechooser')
+  await button(page, 'Добавить').click()
+  await page.getByText('Закинуть файл').click()
+  await (await choosing).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from('План') })
+}
+
+async function openChat(page: Page, service: Service): Promise<string> {
+  const chat = makeChat(service)
+  chats(service).push(chat)
+  await page.goto(`/chat/${chat.id}`)
+  return chat.id
+}
