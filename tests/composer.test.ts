@@ -112,6 +112,61 @@ test('a voice message is recorded, heard and sent by keyboard, and kept when it 
   await expect(field(page)).toBeVisible()
 })
 
+test('Enter takes a word of an input method, and sends in Korean, where there is none to take', async ({ page, service }) => {
+  const chat = await openChat(page, service)
+  const questions = () => chatOf(service, chat).turns.map(({ input }) => textOf(input))
+  /** Some systems pass the key on once the syllable is taken, others don't. */
+  const endWord = async (isPassedOn: boolean) => {
+    await field(page).dispatchEvent('keydown', { key: 'Process', code: 'Enter', isComposing: true })
+    if (isPassedOn) await field(page).dispatchEvent('keydown', { key: 'Enter', code: 'Enter' })
+    await field(page).dispatchEvent('keyup', { key: 'Enter', code: 'Enter' })
+  }
+
+  await field(page).fill('你好')
+  await endWord(false)
+  for (const isPassedOn of [false, true]) {
+    await field(page).fill('안녕')
+    await endWord(isPassedOn)
+    await expect(field(page)).toHaveValue('')
+    await expect(button(page, 'Записать голосом')).toBeVisible()
+  }
+  expect(questions()).toEqual(['안녕', '안녕'])
+})
+
+test('files dropped anywhere on the window are attached', async ({ page }) => {
+  await page.goto('/')
+  await expect(field(page)).toBeFocused()
+  const devtools = await page.context().newCDPSession(page)
+  const drag = (type: 'dragEnter' | 'dragOver' | 'drop', x: number) =>
+    devtools.send('Input.dispatchDragEvent', { type, x, y: 60, data: { items: [], files: [import.meta.filename], dragOperationsMask: 1 } })
+  await drag('dragEnter', 20)
+  await drag('dragOver', 20)
+  await drag('dragOver', 640)
+  await expect(page.getByText('Отпускай — прикреплю ✨')).toBeVisible()
+  await drag('drop', 640)
+  await expect(page.getByText('Отпускай — прикреплю ✨')).toHaveCount(0)
+  await expect(chips(page)).toContainText('composer.test.ts')
+})
+
+test.describe('on the narrowest phone', () => {
+  test.use({ viewport: { width: 320, height: 640 }, hasTouch: true, isMobile: true })
+
+  test('all of the box stays over the keyboard, and Enter begins a line', async ({ page, service }) => {
+    const chat = await openChat(page, service)
+    await field(page).tap()
+    await page.setViewportSize({ width: 320, height: 330 })
+    for (let line = 1; line <= 12; line++) {
+      await page.keyboard.type(`${line}`)
+      await page.keyboard.press('Enter')
+    }
+    await expect(page.locator('[data-composer]')).toBeInViewport({ ratio: 1 })
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(320)
+    await button(page, 'Отправить').tap()
+    await expect(field(page)).not.toBeFocused()
+    await expect.poll(() => chatOf(service, chat).turns.map(({ input }) => textOf(input).split('\n').length)).toEqual([12])
+  })
+})
+
 async function paste(page: Page, text: string) {
   await page.evaluate((content) => navigator.clipboard.writeText(content), text)
   await field(page).press('Control+v')

@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { useBalanceChannel } from '~/composables/account/useBalanceChannel'
 import { usePersonaDialogs } from '~/composables/personas/usePersonaDialogs'
 import { type PersonaMessage, usePersonaMessages } from '~/composables/personas/usePersonaMessages'
@@ -61,6 +62,13 @@ export function useAppShell(): void {
     userChannel.leave()
     balance.leave()
     leaveApps()
+  })
+
+  // A file that is dropped where nobody takes it would replace the whole app.
+  useEventListener(window, 'dragover', (event) => {
+    if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'none'
   })
 
   // Most addresses wish for nothing but their page.
