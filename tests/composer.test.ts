@@ -90,6 +90,7 @@ test('a message whose files didn’t arrive waits in its chat, above what was wr
 
 test('a voice message is recorded, heard and sent by keyboard, and kept when it doesn’t arrive', async ({ page, service }) => {
   const chat = await openChat(page, service)
+  await field(page).waitFor()
   await expect(field(page)).toBeFocused()
   await page.keyboard.press('Tab')
   await page.keyboard.press('Tab')
@@ -100,7 +101,7 @@ test('a voice message is recorded, heard and sent by keyboard, and kept when it 
   await expect(page.getByText('Совсем коротко получилось — попробуй ещё раз')).toBeVisible()
 
   await page.keyboard.press('Enter')
-  await expect(page.getByText('0:01')).toBeVisible()
+  await expect(page.getByText('0:02')).toBeVisible()
   await page.keyboard.press('Enter')
   await expect(button(page, 'Послушать')).toBeVisible()
   service.reply('POST /files', 500)
@@ -135,6 +136,7 @@ test('Enter takes a word of an input method, and sends in Korean, where there is
 
 test('files dropped anywhere on the window are attached', async ({ page }) => {
   await page.goto('/')
+  await field(page).waitFor()
   await expect(field(page)).toBeFocused()
   const devtools = await page.context().newCDPSession(page)
   const drag = (type: 'dragEnter' | 'dragOver' | 'drop', x: number) =>

@@ -1,3 +1,5 @@
+import { chats, makeChat } from '../dev/service/areas/chats.ts'
+import { followTo } from './support/interface.ts'
 import { expect, test } from './support/journey.ts'
 import type { AppWindow } from './support/app-window.ts'
 
@@ -62,4 +64,21 @@ test('a selected text is quoted above the question', async ({ window }) => {
   await expect.poll(() => panel.isClosed()).toBe(true)
   await window.desktop.requestService({ text: 'третья' })
   await expect((await window.pageAt('https://ask.quick.invalid/')).getByText('третья')).toBeVisible()
+})
+
+test('the question waits in the message box of a new chat, and the open chat keeps its draft', async ({ window, service }) => {
+  const { page } = window
+  const chat = makeChat(service)
+  chats(service).push(chat)
+  await window.goto(`/chat/${chat.id}`)
+  const field = page.getByRole('textbox', { name: 'Сообщение' })
+  await field.fill('Черновик')
+
+  await window.desktop.pressShortcut(SHORTCUT)
+  const panel = await window.pageAt('https://ask.quick.invalid/')
+  await panel.getByRole('textbox').fill('Сколько ехать до Суздаля?')
+  await panel.getByRole('textbox').press('Enter')
+  await expect(field).toHaveValue('Сколько ехать до Суздаля?')
+  await followTo(page, `/chat/${chat.id}`)
+  await expect(field).toHaveValue('Черновик')
 })

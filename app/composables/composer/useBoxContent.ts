@@ -49,5 +49,8 @@ export function useBoxContent(quote: Ref<string | null>) {
     draft.moveTo(next)
   }
 
-  return { text, chips, voice, read, put, moveTo }
+  /** Its screen may already be on the way out. */
+  const isOpen = () => location.pathname === path
+
+  return { text, chips, voice, read, put, isOpen, moveTo }
 }

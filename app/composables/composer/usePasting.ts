@@ -37,12 +37,14 @@ export function usePasting(text: Ref<string>, chips: Ref<Chip[]>, attach: (chips
     else last = undefined
   }
 
-  function undo(event: KeyboardEvent) {
-    if (last?.after !== text.value) return
+  /** False: the last thing that happened was no paste of chips. */
+  function undo(event: KeyboardEvent): boolean {
+    if (last?.after !== text.value) return false
     const { chips: added, isTextless } = last
     chips.value = chips.value.filter((chip) => !added.includes(chip))
     if (isTextless) event.preventDefault()
     last = undefined
+    return true
   }
 
   return { paste, noteInput, undo }

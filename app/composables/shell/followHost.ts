@@ -21,8 +21,8 @@ export function followHost(): void {
       toast.add({ title: t('desktop.files.openSkipped'), description: t('desktop.files.openSkippedHint', { names: skipped.join(', ') }), color: 'warning' })
     }
     if (!files.length) return
-    openedFiles.value = files.map(({ name, type, data }) => new File([data], name, { type }))
     await router.push('/')
+    openedFiles.value = files.map(({ name, type, data }) => new File([data], name, { type }))
   }
 
   async function copyLink(path: string) {
@@ -37,10 +37,10 @@ export function followHost(): void {
 
   void desktopListen<string>('app://navigate', (path) => void router.push(path))
   void desktopListen('app://open-settings', () => app.openSettings())
-  void desktopListen<unknown>('app://quick-ask', (text) => {
+  void desktopListen<unknown>('app://quick-ask', async (text) => {
     if (typeof text !== 'string' || !text.trim()) return
+    await router.push('/')
     quickAsk.value = text
-    void router.push('/')
   })
   void desktopListen('app://open-files', takeFiles)
   void desktopListen<string>('app://copy-link', copyLink)

@@ -21,6 +21,10 @@ export function newChip(content: File | string): Chip {
   return { id: ++lastId, content }
 }
 
+export function isFileChip({ content }: Chip): boolean {
+  return typeof content !== 'string'
+}
+
 export function filesOf(chips: Chip[]): File[] {
   return chips.map(({ content }) => content).filter((content) => typeof content !== 'string')
 }
