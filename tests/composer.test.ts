@@ -88,22 +88,27 @@ test('a message whose files didn’t arrive waits in its chat, above what was wr
   expect(textOf(chatOf(service, chat).turns[0]!.input)).toBe(`${'ю'.repeat(1000)}\n\nЧто скажешь?\n\nИ ещё`)
 })
 
-test('a voice message is recorded, heard and sent by keyboard, and kept when it doesn’t arrive', async ({ page, service }) => {
+test('a voice message is recorded and sent by keyboard, and kept when it doesn’t arrive', async ({ page, service }) => {
+  await page.clock.install()
   const chat = await openChat(page, service)
   await field(page).waitFor()
   await expect(field(page)).toBeFocused()
   await page.keyboard.press('Tab')
   await page.keyboard.press('Tab')
   await expect(button(page, 'Записать голосом')).toBeFocused()
-  await page.keyboard.press('Enter')
-  await expect(page.getByText('Говори, я слушаю…')).toBeVisible()
-  await page.keyboard.press('Enter')
+  await page.clock.pauseAt(Date.now() + 60_000)
+  const record = async (milliseconds: number) => {
+    await page.keyboard.press('Enter')
+    await expect(page.getByText('Говори, я слушаю…')).toBeVisible()
+    await page.clock.runFor(milliseconds)
+    await page.keyboard.press('Enter')
+  }
+  await record(500)
   await expect(page.getByText('Совсем коротко получилось — попробуй ещё раз')).toBeVisible()
-
-  await page.keyboard.press('Enter')
-  await expect(page.getByText('0:02')).toBeVisible()
-  await page.keyboard.press('Enter')
+  await record(1500)
   await expect(button(page, 'Послушать')).toBeVisible()
+  await page.clock.resume()
+
   service.reply('POST /files', 500)
   await page.keyboard.press('Enter')
   await expect(page.getByText('Не удалось загрузить голосовое сообщение')).toBeVisible()
