@@ -16,6 +16,23 @@ const field = (page: Page) => page.getByRole('textbox', { name: 'Сообщен�
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const chips = (page: Page) => page.locator('[data-chip]')
 
+test('a question can be typed and sent while all but the field is still loading', async ({ page, service }) => {
+  const rest = Promise.withResolvers<void>()
+  await page.route(/_nuxt\/[^/]+\.js$/, async (route) => {
+    const response = await route.fetch()
+    const script = await response.text()
+    if (script.includes('composer.dropHint')) await rest.promise
+    await route.fulfill({ response, body: script })
+  })
+  await page.goto('/', { waitUntil: 'commit' })
+  await field(page).pressSequentially('Уже пишу')
+  await field(page).press('Enter')
+  await expect(field(page)).toHaveValue('Уже пишу')
+  rest.resolve()
+  await expect.poll(() => chats(service).flatMap(({ turns }) => turns.map(({ input }) => textOf(input)))).toContain('Уже пишу')
+  await expect(field(page)).toHaveValue('')
+})
+
 test('a long paste becomes a chip, and Ctrl+Z takes back just that', async ({ page }) => {
   await page.goto('/')
   await paste(page, 'я'.repeat(999))
@@ -141,8 +158,7 @@ test('Enter takes a word of an input method, and sends in Korean, where there is
 
 test('files dropped anywhere on the window are attached', async ({ page }) => {
   await page.goto('/')
-  await field(page).waitFor()
-  await expect(field(page)).toBeFocused()
+  await page.locator('[data-composer] [aria-haspopup]').waitFor()
   const devtools = await page.context().newCDPSession(page)
   const drag = (type: 'dragEnter' | 'dragOver' | 'drop', x: number) =>
     devtools.send('Input.dispatchDragEvent', { type, x, y: 60, data: { items: [], files: [import.meta.filename], dragOperationsMask: 1 } })

@@ -74,8 +74,8 @@ test('the question waits in the message box of a new chat, and the open chat kee
   const field = page.getByRole('textbox', { name: 'Сообщение' })
   await field.fill('Черновик')
 
-  await window.desktop.pressShortcut(SHORTCUT)
   const panel = await window.pageAt('https://ask.quick.invalid/')
+  await window.desktop.pressShortcut(SHORTCUT)
   await panel.getByRole('textbox').fill('Сколько ехать до Суздаля?')
   await panel.getByRole('textbox').press('Enter')
   await expect(field).toHaveValue('Сколько ехать до Суздаля?')

@@ -1,4 +1,3 @@
-import { useComposerDraft } from '~/composables/composer/drafts'
 import { type BoxContent, type Chip, isBlank, joinContents } from '~/utils/composer/box'
 import type { ComposerVoice } from '~/utils/composer/payload'
 
@@ -11,13 +10,11 @@ export function returnToBox(path: string, content: BoxContent): void {
   waiting.set(path, before ? joinContents(content, before) : content)
 }
 
-/** What stands in a message box. It stays with its screen: who leaves and comes back finds all of it. */
-export function useBoxContent(quote: Ref<string | null>) {
-  const text = ref('')
+/** What stands in a message box besides its text. It stays with its screen: who leaves and comes back finds all of it. */
+export function useBoxContent(text: Ref<string>, quote: Ref<string | null>) {
   const chips = shallowRef<Chip[]>([])
   const voice = shallowRef<ComposerVoice>()
-  const draft = useComposerDraft(text)
-  let path = ''
+  let path = location.pathname
 
   function read(): BoxContent {
     return { text: text.value, chips: chips.value, quote: quote.value, voice: voice.value }
@@ -30,14 +27,11 @@ export function useBoxContent(quote: Ref<string | null>) {
     voice.value = content.voice
   }
 
-  onMounted(() => {
-    path = location.pathname
-    watch(() => waiting.get(path), (content) => {
-      if (!content) return
-      waiting.delete(path)
-      put(joinContents(content, read()))
-    }, { immediate: true })
-  })
+  watch(() => waiting.get(path), (content) => {
+    if (!content) return
+    waiting.delete(path)
+    put(joinContents(content, read()))
+  }, { immediate: true })
   onBeforeUnmount(() => {
     const rest = { ...read(), text: '' }
     if (!isBlank(rest) || rest.quote) returnToBox(path, rest)
@@ -46,11 +40,10 @@ export function useBoxContent(quote: Ref<string | null>) {
   /** What is written from now on belongs to a screen that is about to open. */
   function moveTo(next: string) {
     path = next
-    draft.moveTo(next)
   }
 
   /** Its screen may already be on the way out. */
   const isOpen = () => location.pathname === path
 
-  return { text, chips, voice, read, put, isOpen, moveTo }
+  return { chips, voice, read, put, isOpen, moveTo }
 }
