@@ -17,6 +17,7 @@ export const screens: Screen[] = [
   { name: 'attachments', path: '/dev/attachments' },
   { name: 'attachments-menu', path: '/dev/attachments', prepare: (page) => show(page, () => page.locator('.attach button').click()) },
   { name: 'chat-new', path: '/' },
+  { name: 'chat-new-written', path: '/', prepare: (page) => show(page, () => write(page)) },
   { name: 'chat-answered', path: '/', prepare: (page) => ask(page, 'Как лучше начать утро?', '.katex') },
   { name: 'chat-permission', path: '/', prepare: (page) => ask(page, 'Change the file please, ask for permission', 'main h2') },
   { name: 'answer-elements', path: '/dev/answers', prepare: (page) => page.evaluate(() => scrollTo(0, 900)) },
@@ -38,6 +39,14 @@ const TOASTS = [
 async function show(page: Page, change: () => Promise<void>) {
   await change()
   await page.waitForTimeout(800)
+}
+
+/** Some lines and, where the message box takes them, files. */
+async function write(page: Page) {
+  const chooser = page.locator('[data-composer] input[type=file]')
+  const file = (name: string, mimeType: string) => ({ name, mimeType, buffer: Buffer.alloc(48_000) })
+  if (await chooser.count()) await chooser.setInputFiles([file('Бюджет поездки.xlsx', ''), file('Маршрут.pdf', 'application/pdf')])
+  await page.getByRole('textbox').first().fill('Собери маршрут на четыре дня\nи проверь, хватит ли бюджета.\nА ещё скажи, что взять с собой')
 }
 
 async function showWholePage(page: Page) {
