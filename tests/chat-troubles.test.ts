@@ -69,7 +69,7 @@ test('trying again asks the question that stands above, and the answer comes und
   answerNextWith(service, (reply) => reply.say(`Ответ на «${reply.question}».`))
   await askFromElsewhere(service, chat, 'С телефона')
   await expect(page.getByText('Начало')).toBeVisible()
-  await page.getByRole('button', { name: 'Остановить ответ' }).click()
+  await page.getByRole('button', { name: 'Остановить', exact: true }).click()
   await expect(page.getByText('ответ остановлен пользователем')).toBeVisible()
   await page.getByRole('button', { name: 'Повторить' }).click()
   await expect(questions(page)).toHaveText(['С телефона', 'Отклонённый вопрос'])
@@ -105,7 +105,7 @@ test('a reply that is stopped on a dead connection shows all that was written', 
   service.stall('POST /chats/:id/messages', 400)
   await ask(page, 'Рассказывай')
   await isWritten.promise
-  await page.getByRole('button', { name: 'Остановить ответ' }).click()
+  await page.getByRole('button', { name: 'Остановить', exact: true }).click()
   await expect(answers(page)).toHaveText([new RegExp(`^(Слово за словом\\. ?){30}\\s*\\[ответ остановлен пользователем\\]$`)])
 })
 

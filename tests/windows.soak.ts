@@ -74,7 +74,7 @@ class Play {
       await this.#write(page, `Привет, ${Math.floor(this.#upTo(1e9))}.`)
     },
     'a permission': (page) => press(page, 'Разрешить один раз'),
-    'a stop': (page) => press(page, 'Остановить ответ'),
+    'a stop': (page) => press(page, 'Остановить'),
     'another try': (page) => press(page, 'Повторить'),
     'a reload': (page) => this.#load(page),
     'no network': async (page) => {
