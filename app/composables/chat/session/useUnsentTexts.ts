@@ -1,7 +1,7 @@
 import type { SessionScene } from '~/composables/chat/session/scene'
 import type { useComposerReturn } from '~/composables/chat/session/useComposerReturn'
 import { readComposerDraft, readUnsentTexts, saveUnsentTexts } from '~/composables/composer/drafts'
-import { messageText, newQuestion } from '~/utils/chat/reply'
+import { messageText } from '~/utils/chat/reply'
 import { awaitQuestion, unsentQuestions } from '~/utils/chat/session'
 
 /**
@@ -17,14 +17,16 @@ export function useUnsentTexts({ chat, chats, stream, messages, sessionState }: 
   const kept = isFreshPage ? readUnsentTexts(chat.id) : undefined
 
   if (kept) stream.restoreQueue(chat.id, kept.queue)
-  if (kept?.underway) for (const message of awaitQuestion(kept.underway, messages.value)) chats.push(chat.id, message)
+  if (kept) for (const message of awaitQuestion(kept, messages.value)) chats.push(chat.id, message)
 
   onMounted(() => {
-    const text = kept?.failed.map((content) => messageText(newQuestion(content, ''))).join('\n\n')
+    const failed = kept?.failed.map((content) => messageText({ content })) ?? []
     const typed = () => messageText(sessionState.input.message)
     // The composer may get its own draft back only later, and takes none if there is a text already.
-    if (text && !typed()) returnToInput(readComposerDraft(location.pathname))
-    if (text && !typed().includes(text)) returnToInput(text)
+    if (failed.length && !typed()) returnToInput(readComposerDraft(location.pathname))
+    // One that an update of the service turned away is in the draft as well.
+    const missing = failed.filter((text) => !`\n\n${typed()}`.includes(`\n\n${text}`))
+    if (missing.length) returnToInput(missing.join('\n\n'))
     watch(unsent, (texts) => saveUnsentTexts(chat.id, texts), { immediate: true })
   })
 }
