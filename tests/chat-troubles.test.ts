@@ -231,3 +231,14 @@ test('what one user has typed does not show to the next one', async ({ page, ser
   await expect(page.getByRole('textbox')).toHaveValue('')
   expect(await page.evaluate(() => JSON.stringify(sessionStorage))).not.toContain('Тайна')
 })
+
+test('a question for which no chat could be made comes back beside what was typed meanwhile', async ({ page, service }) => {
+  await page.goto('/')
+  const refusal = service.hold('POST /chats')
+  service.reply('POST /chats', 500)
+  await ask(page, 'Первое')
+  await refusal.arrived
+  await page.getByRole('textbox').pressSequentially('Второе')
+  refusal.release()
+  await expect(page.getByRole('textbox')).toHaveValue(/^Первое\s*Второе$/)
+})
