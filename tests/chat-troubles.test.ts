@@ -1,7 +1,9 @@
 // Refusals, lost connections and second windows: no reply under another question, no message twice, no word lost.
+import { profile } from '../dev/service/areas/account.ts'
 import { chatOf } from '../dev/service/areas/chats.ts'
 import { answerNextWith } from '../dev/service/areas/conversation.ts'
 import { answers, ask, askFromElsewhere, openChat, questions } from './support/chat.ts'
+import { follow } from './support/interface.ts'
 import { expect, test } from './support/journey.ts'
 
 test('a permission question stays with its reply while the next message is refused', async ({ page, service }) => {
@@ -188,4 +190,55 @@ test('a message that an update turned away is in the message box once the update
   await expect(page.getByRole('textbox')).toHaveValue('Важный вопрос')
   await page.reload()
   await expect(page.getByRole('textbox')).toHaveValue('Важный вопрос')
+})
+
+test('failed questions are all in the message box again after a reload, each once', async ({ page, service }) => {
+  await openChat(page, service)
+  service.reply('POST /chats/:id/messages', 429)
+  await ask(page, 'да')
+  await expect(page.getByText('Слишком много запросов')).toBeVisible()
+  service.reply('POST /chats/:id/messages', 503, { error: 'maintenance' })
+  await ask(page, 'Когда же?')
+  await page.getByRole('button', { name: 'Проверить сейчас' }).click()
+  await expect(page.getByRole('textbox')).toHaveValue('Когда же?')
+  await page.reload()
+  await expect(page.getByRole('textbox')).toHaveValue(/^да\s*Когда же\?$/)
+})
+
+test('a message that is turned away after its author has left waits in its own chat', async ({ page, service }) => {
+  const other = await openChat(page, service)
+  const chat = await openChat(page, service)
+  const refusal = service.hold('POST /chats/:id/messages')
+  service.reply('POST /chats/:id/messages', 503, { error: 'maintenance' })
+  await ask(page, 'Важный вопрос')
+  await refusal.arrived
+  await follow(page, `/chat/${other}`)
+  await page.getByRole('textbox').pressSequentially('Другое')
+  refusal.release()
+  await page.getByRole('button', { name: 'Проверить сейчас' }).click()
+  await expect(page.getByRole('textbox')).toHaveValue('Другое')
+  await page.goto(`/chat/${chat}`)
+  await expect(page.getByRole('textbox')).toHaveValue('Важный вопрос')
+})
+
+test('what one user has typed does not show to the next one', async ({ page, service }) => {
+  await openChat(page, service)
+  await page.getByRole('textbox').pressSequentially('Тайна')
+  await page.reload()
+  await expect(page.getByRole('textbox')).toHaveValue('Тайна')
+  profile(service).id += 1
+  await page.reload()
+  await expect(page.getByRole('textbox')).toHaveValue('')
+  expect(await page.evaluate(() => JSON.stringify(sessionStorage))).not.toContain('Тайна')
+})
+
+test('a question for which no chat could be made comes back beside what was typed meanwhile', async ({ page, service }) => {
+  await page.goto('/')
+  const refusal = service.hold('POST /chats')
+  service.reply('POST /chats', 500)
+  await ask(page, 'Первое')
+  await refusal.arrived
+  await page.getByRole('textbox').pressSequentially('Второе')
+  refusal.release()
+  await expect(page.getByRole('textbox')).toHaveValue(/^Первое\s*Второе$/)
 })

@@ -8,6 +8,11 @@ export async function setSharedState(page: Page, key: string, value: unknown): P
   }, [key, value] as const)
 }
 
+/** Goes to another screen as a link does, without a reload. */
+export async function follow(page: Page, path: string): Promise<void> {
+  await page.evaluate((to) => (window as unknown as { useNuxtApp: () => { $router: { push: (path: string) => Promise<unknown> } } }).useNuxtApp().$router.push(to), path)
+}
+
 /** Whether the domain has the next design, or only the classic one. */
 export async function offerNextDesign(page: Page, isOffered: boolean): Promise<void> {
   await page.evaluate((available) => {

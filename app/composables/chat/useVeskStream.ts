@@ -1,7 +1,7 @@
 import { appThemeHeader } from '~/composables/apps/appTheme'
 import { useChatRequests } from '~/composables/service/chatServiceRequests'
 import { useFolderCheckpoints } from '~/composables/chat/useFolderCheckpoints'
-import { saveComposerDraft } from '~/composables/composer/drafts'
+import { readComposerDraft, saveComposerDraft } from '~/composables/composer/drafts'
 import { refreshSystemStatus, useSystemStatus } from '~/composables/service/systemStatus'
 import { buildApiOptions, useApiToken } from '~/composables/service/requestOptions'
 import { useShell } from '~/composables/look/useShell'
@@ -32,9 +32,9 @@ export function useVeskStream() {
   return { ...createStreamClient(dependencies), dependencies, pendingPermissions, stoppingChats, queuedInputs }
 }
 
-// Nothing of this shows, so it needs no reactive state; it lives as long as the page.
+// It lives as long as the page. Nothing of it shows, so it needs no reactive state; but what a reload needs hangs on doubts.
 const pageTables: Pick<SharedChatState, 'sending' | 'adding' | 'readers' | 'pausedCalls' | 'doubted'> = {
-  sending: new Map(), adding: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: new Map(),
+  sending: new Map(), adding: new Map(), readers: new Map(), pausedCalls: new Map(), doubted: shallowReactive(new Map()),
 }
 
 function tableOf<T>(state: Ref<Record<string, T>>): ChatTable<T> {
@@ -94,10 +94,11 @@ function useAccount(): StreamDependencies['account'] {
 /** A message that an update of the service turned away waits in the composer. */
 function useDraftKeeper(): StreamDependencies['serviceAway'] {
   const status = useSystemStatus()
+  // Its author may have gone to another chat by then, or written more.
+  const path = location.pathname
   return async (_, failure, question) => {
-    const path = location.pathname
     if (isMaintenance(failure)) status.value = { message: null, started_at: null, ...status.value, updating: true }
     else await refreshSystemStatus(status)
-    if (status.value?.updating) saveComposerDraft(question, path)
+    if (status.value?.updating) saveComposerDraft([question, readComposerDraft(path)].filter(Boolean).join('\n\n'), path)
   }
 }

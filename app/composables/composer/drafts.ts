@@ -1,6 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
-import type { ChatMessage, MessagePart, QueuedInput } from '~/utils/chat/records'
+import type { ChatMessage, QueuedInput } from '~/utils/chat/records'
+import type { UnsentQuestions } from '~/utils/chat/session'
 
 // What is typed but not sent outlives a reload. A storage that refuses reads as empty.
 
@@ -8,7 +9,17 @@ const SAVE_DELAY = 300
 const MODEL_LIFETIME = 15_000
 const PENDING_LIFETIME = 900_000
 const PENDING_KEY = 'vesk:pending-message'
+const OWNER_KEY = 'vesk:texts-of'
 const unsentKey = (chatId: string) => `vesk:unsent:${chatId}`
+
+/** What somebody else had typed in this window before is not for this user's eyes. */
+export function forgetTextsOfOthers(user: number): void {
+  const owner = read(OWNER_KEY)
+  if (owner === String(user)) return
+  const others = owner === null ? [] : Object.keys(sessionStorage).filter((key) => /^vesk:(draft|unsent|blocked-question)/.test(key))
+  for (const key of others) write(key, null)
+  write(OWNER_KEY, String(user))
+}
 
 export function saveComposerDraft(text: string, path = location.pathname): void {
   write(`vesk:draft:${path}`, text.trim() ? text : null)
@@ -54,14 +65,14 @@ export function useComposerDraft(text: Ref<string>) {
 }
 
 /** What stands in a chat and is not at the service yet: it would go with the page. */
-export interface UnsentTexts { underway?: MessagePart[]; failed: MessagePart[][]; queue: QueuedInput[] }
+export interface UnsentTexts extends UnsentQuestions { queue: QueuedInput[] }
 
 export function saveUnsentTexts(chatId: string, texts: UnsentTexts): void {
   write(unsentKey(chatId), texts.underway || texts.failed.length || texts.queue.length ? JSON.stringify(texts) : null)
 }
 
 export function readUnsentTexts(chatId: string): UnsentTexts {
-  return readJson<UnsentTexts>(unsentKey(chatId)) ?? { failed: [], queue: [] }
+  return { after: 0, failed: [], queue: [], ...readJson<UnsentTexts>(unsentKey(chatId)) }
 }
 
 /** The model's name shows at once in a chat that is still being created. */

@@ -1,3 +1,4 @@
+import { forgetTextsOfOthers } from '~/composables/composer/drafts'
 import { useServiceUnavailable } from '~/composables/service/useServiceUnavailable'
 import { useUserToken } from '~/composables/service/tokens'
 import { type UserState, useUserState } from '~/composables/service/useUserState'
@@ -32,6 +33,7 @@ async function loadProfile(user: UserState, token: Ref<string | null>): Promise<
       headers: { Accept: 'application/json', Authorization: `Bearer ${token.value}` },
     })
     Object.assign(user, profileFields(data))
+    forgetTextsOfOthers(user.id)
     useChatsStore().applyProfileBalance(data, since)
     return true
   } catch (failure) {

@@ -9,7 +9,7 @@ export function newQuestion(content: MessagePart[], time: string): ChatMessage {
 }
 
 /** The texts of a message, joined as one. */
-export function messageText({ content }: ChatMessage, separator = '\n\n'): string {
+export function messageText({ content }: Pick<ChatMessage, 'content'>, separator = '\n\n'): string {
   return content.flatMap((part) => part.type === 'text' ? [part.text] : []).join(separator)
 }
 

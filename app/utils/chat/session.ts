@@ -52,25 +52,26 @@ export function lastReply(messages: ChatMessage[]): ChatMessage | undefined {
   return messages.findLast(({ role }) => role === 'assistant')
 }
 
+/** Questions that would go with the page. `after`: the newest turn that was there before them. */
+export interface UnsentQuestions { after: number; underway?: MessagePart[]; failed: MessagePart[][] }
+
 /**
- * Questions that would go with the page: one that is on its way, or may be, and those that failed. Once the service has
- * taken something newer, the author of a failed question has moved on.
+ * The last one is on its way, or may be; those before it have failed. Once the service has taken something newer, the
+ * author of a failed question has moved on.
  */
-export function unsentQuestions(messages: ChatMessage[], isDoubted: boolean): { underway?: MessagePart[]; failed: MessagePart[][] } {
-  const newest = messages.slice(messages.findLastIndex(({ turnId }) => turnId !== undefined) + 1)
-  const questions = newest.flatMap((message, index) => message.role === 'user' ? [{ ...message, reply: newest[index + 1] }] : [])
-  const isUnderway = (reply: ChatMessage | undefined) => reply?.streaming || isDoubted
-  return {
-    underway: questions.findLast(({ reply }) => isUnderway(reply))?.content,
-    failed: questions.filter(({ reply }) => !isUnderway(reply)).map(({ content }) => content),
-  }
+export function unsentQuestions(messages: ChatMessage[], isDoubted: boolean): UnsentQuestions {
+  const known = messages.findLastIndex(({ turnId }) => turnId !== undefined)
+  const failed = messages.slice(known + 1).filter(({ role }) => role === 'user').map(({ content }) => content)
+  const underway = isDoubted || messages.at(-1)?.streaming ? failed.pop() : undefined
+  return { after: messages[known]?.turnId ?? 0, underway, failed }
 }
 
 /** A question whose page went before the service had answered: it is awaited anew, unless it stands there. */
-export function awaitQuestion(content: MessagePart[], messages: ChatMessage[]): ChatMessage[] {
-  const question = newQuestion(content, new Date().toISOString())
-  if (messages.some((message) => message.role === 'user' && messageText(message) === messageText(question))) return []
-  return [question, newReply({ unsent: { input: inputOf(question) } })]
+export function awaitQuestion({ underway, after }: UnsentQuestions, messages: ChatMessage[]): ChatMessage[] {
+  if (!underway) return []
+  const question = newQuestion(underway, new Date().toISOString())
+  const isThere = messages.some(({ role, turnId = 0, content }) => role === 'user' && turnId > after && messageText({ content }) === messageText(question))
+  return isThere ? [] : [question, newReply({ unsent: { input: inputOf(question) } })]
 }
 
 /** Changes with every step that the assistant begins or ends. */

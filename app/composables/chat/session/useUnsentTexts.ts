@@ -1,6 +1,6 @@
 import type { SessionScene } from '~/composables/chat/session/scene'
 import { readComposerDraft, readUnsentTexts, saveComposerDraft, saveUnsentTexts } from '~/composables/composer/drafts'
-import { messageText, newQuestion } from '~/utils/chat/reply'
+import { messageText } from '~/utils/chat/reply'
 import { awaitQuestion, unsentQuestions } from '~/utils/chat/session'
 
 /**
@@ -16,12 +16,12 @@ export function useUnsentTexts({ chat, chats, stream, messages }: SessionScene) 
   const kept = isFreshPage ? readUnsentTexts(chat.id) : undefined
 
   if (kept) stream.restoreQueue(chat.id, kept.queue)
-  if (kept?.underway) for (const message of awaitQuestion(kept.underway, messages.value)) chats.push(chat.id, message)
+  if (kept) for (const message of awaitQuestion(kept, messages.value)) chats.push(chat.id, message)
 
-  const failed = kept?.failed.map((content) => messageText(newQuestion(content, ''))).join('\n\n')
+  // The composer, which opens later, finds them in its draft. One that an update of the service turned away is there already.
   const draft = readComposerDraft(location.pathname)
-  // The composer, which opens later, finds it in its draft.
-  if (failed && !draft.includes(failed)) saveComposerDraft(draft ? `${failed}\n\n${draft}` : failed)
+  const missing = (kept?.failed ?? []).map((content) => messageText({ content })).filter((text) => !`\n\n${draft}`.includes(`\n\n${text}`))
+  if (missing.length) saveComposerDraft([...missing, draft].filter(Boolean).join('\n\n'))
 
   onMounted(() => watch(unsent, (texts) => saveUnsentTexts(chat.id, texts), { immediate: true }))
 }

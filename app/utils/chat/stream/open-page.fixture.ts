@@ -56,7 +56,7 @@ export class OpenPage {
       fillBuffer(this.buffer, turnsToMessages(turns))
       const unsent = unsentQuestions(old?.buffer.messages ?? [], Boolean(old?.isDoubted))
       this.box = [...unsent.failed.flat().map((part) => part.type === 'text' ? part.text : ''), old?.box].filter(Boolean).join(' ')
-      if (unsent.underway) for (const message of awaitQuestion(unsent.underway, this.buffer.messages)) pushMessage(this.buffer, message)
+      for (const message of awaitQuestion(unsent, this.buffer.messages)) pushMessage(this.buffer, message)
       if (old) this.#kept = old.#queuedInputs.value[this.#chat] ?? []
       const requests = turns.at(-1)?.permission_requests
       if (requests?.length) this.#shared.pendingPermissions.set(this.#chat, { requests })

@@ -254,6 +254,14 @@ test('word of a turn that comes after its reply doubles nothing', async () => {
   expect(buffer.messages).toHaveLength(2)
 })
 
+test('a turn that began before the page could listen shows at its end', async () => {
+  const { history, notices, buffer } = openChat()
+  history.turns = [stored(1, 'Да?', 'Да')]
+  notices.ended()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(buffer.messages.map((message) => messageText(message))).toEqual(['Да?', 'Да'])
+})
+
 test('an added text is offered up to four times, and taken back as one queue', async () => {
   const { answers, asked, client, shared } = openChat()
   const busy = () => new Response(null, { status: 409 })

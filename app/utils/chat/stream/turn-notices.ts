@@ -9,7 +9,10 @@ export interface TurnCreated { input?: TurnContentItem[] | null; event?: string 
  * only a sign that there is something new, and the history tells what.
  */
 export function createTurnNotices(chat: string, { shared }: Pick<StreamDependencies, 'shared'>, client: StreamClient) {
+  let hasHeardOfTurn = false
+
   function created({ input }: TurnCreated) {
+    hasHeardOfTurn = true
     if (!client.expects(chat, input ?? [])) void client.syncWithHistory(chat)
   }
 
@@ -18,9 +21,10 @@ export function createTurnNotices(chat: string, { shared }: Pick<StreamDependenc
   }
 
   function ended() {
-    // A permission may have been given elsewhere, and the reply gone on without this page.
-    if (shared.pendingPermissions.get(chat)) void client.syncWithHistory(chat)
+    // A turn may have begun before this page could listen. And a permission may have been given elsewhere, and the reply gone on.
+    if (!hasHeardOfTurn || shared.pendingPermissions.get(chat)) void client.syncWithHistory(chat)
     else void client.reconnect(chat)
+    hasHeardOfTurn = false
   }
 
   return { created, streaming, ended }
