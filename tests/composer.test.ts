@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test'
 import { chromiumPath } from '../dev/chromium.ts'
 import { answerNextWith } from '../dev/service/areas/conversation.ts'
-import { chatOf, chats, makeChat } from '../dev/service/areas/chats.ts'
-import type { Service } from '../dev/service/index.ts'
+import { chatOf, chats } from '../dev/service/areas/chats.ts'
 import { textOf } from '../dev/service/turns.ts'
+import { openChat } from './support/chat.ts'
 import { followTo } from './support/interface.ts'
 import { expect, test } from './support/journey.ts'
 
@@ -31,6 +31,8 @@ test('a question can be typed and sent while all but the field is still loading'
   rest.resolve()
   await expect.poll(() => chats(service).flatMap(({ turns }) => turns.map(({ input }) => textOf(input)))).toContain('Уже пишу')
   await expect(field(page)).toHaveValue('')
+  // Some are still on their way.
+  await page.unrouteAll({ behavior: 'ignoreErrors' })
 })
 
 test('a long paste becomes a chip, and Ctrl+Z takes back just that', async ({ page }) => {
@@ -200,11 +202,4 @@ async function attach(page: Page, name: string) {
   await button(page, 'Добавить').click()
   await page.getByText('Закинуть файл').click()
   await (await choosing).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from('План') })
-}
-
-async function openChat(page: Page, service: Service): Promise<string> {
-  const chat = makeChat(service)
-  chats(service).push(chat)
-  await page.goto(`/chat/${chat.id}`)
-  return chat.id
 }

@@ -27,6 +27,7 @@ for (const reducedMotion of ['no-preference', 'reduce'] as const) {
       await page.keyboard.press('Enter')
       await expect(page.getByRole('dialog')).toHaveCount(0)
       await expect(button(page, 'Меню')).toBeFocused()
+      await expect(page.getByRole('menu')).toHaveCount(0)
 
       await page.keyboard.press('Enter')
       await expect(item(page, 'Закрепить')).toBeFocused()
@@ -36,6 +37,7 @@ for (const reducedMotion of ['no-preference', 'reduce'] as const) {
       await page.keyboard.press('Enter')
       await expect(page.getByTestId('picked')).toHaveText('remove')
       await expect(button(page, 'Меню')).toBeFocused()
+      await expect(page.getByRole('menu')).toHaveCount(0)
 
       await page.keyboard.press('Enter')
       await expect(item(page, 'Закрепить')).toBeFocused()
