@@ -96,6 +96,15 @@ test('a window that only looks on shows each answer under its question, however 
   }
 })
 
+test('a window that was kept from listening at first hears of other devices all the same', async ({ page, service }) => {
+  service.reply('POST /api/broadcasting/auth', 502, {}, {}, 2)
+  const chat = await openChat(page, service)
+  await expect.poll(() => service.listeners(`chat.${chat}`)).toBe(1)
+  answerNextWith(service, (reply) => reply.say('Ответ на вопрос с телефона.'))
+  await askFromElsewhere(service, chat, 'С телефона')
+  await expect(answers(page)).toHaveText(['Ответ на вопрос с телефона.'])
+})
+
 test('a reply that is stopped on a dead connection shows all that was written', async ({ page, service }) => {
   await openChat(page, service)
   const isWritten = Promise.withResolvers<void>()

@@ -28,6 +28,9 @@ export interface ChannelListener {
 /** Whoever listens has just loaded what is there: a moment later nothing can be missing yet. */
 const LATE = 5000
 
+/** The client asks once for leave to listen; after a refusal it would stay deaf until the connection breaks. */
+const NEXT_SUBSCRIPTION = 3000
+
 const listenerCounts = new Map<string, number>()
 
 /** Listens on a private channel, which many may share: it is left with its last listener. Gives the function that ends it. */
@@ -43,12 +46,20 @@ function listen(echo: Realtime, name: string, { events, resubscribed }: ChannelL
     if (wasSubscribed || Date.now() - askedAt > LATE) resubscribed?.()
     wasSubscribed = true
   }
+  let retry: ReturnType<typeof setTimeout> | undefined
+  const failed = () => {
+    clearTimeout(retry)
+    retry = setTimeout(() => { if (echo.connector.pusher.connection.state === 'connected') channel.subscription.subscribe() }, NEXT_SUBSCRIPTION)
+  }
   channel.subscription.bind('pusher:subscription_succeeded', subscribed)
+  channel.subscription.bind('pusher:subscription_error', failed)
   for (const [event, handler] of Object.entries(events)) channel.listen(event, handler)
   listenerCounts.set(name, (listenerCounts.get(name) ?? 0) + 1)
 
   return () => {
+    clearTimeout(retry)
     channel.subscription.unbind('pusher:subscription_succeeded', subscribed)
+    channel.subscription.unbind('pusher:subscription_error', failed)
     for (const [event, handler] of Object.entries(events)) channel.stopListening(event, handler)
     const left = listenerCounts.get(name)! - 1
     listenerCounts.set(name, left)
